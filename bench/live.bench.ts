@@ -2,8 +2,8 @@ import type { Page } from '@playwright/test'
 import type { BuiltApp, Person } from './builtApp'
 import type { Measure } from './run'
 import { setTimeout } from 'node:timers/promises'
-import { notifyRoom } from '../server/live/audience'
-import { sendToRoom } from '../server/live/connections'
+import { sendLivePacketToRoom } from '../server/live/audience'
+import { sendEventToRoom } from '../server/live/connections'
 import { roomStateOf } from '../server/live/roomState'
 import { nextUniqueTime } from '../server/messaging/ids'
 import { ROOM_CATEGORY } from '../src/wire/live'
@@ -37,10 +37,10 @@ async function simulateCrowd(): Promise<void> {
     for (let at = 0; at < MESSAGES_PER_SECOND / STEPS_PER_SECOND; at++) {
       const content = WORDS[++sentCount % WORDS.length]
       const text = JSON.stringify({ roomId: String(BUSY_ROOM), type: 100, content, name: '观众', id: 2, isSuper: false, grade: sentCount % 70, gradeIndex: 1 })
-      sendToRoom(house, { hear: 'text', from: 2, number: nextUniqueTime(), text })
+      sendEventToRoom(house, { hear: 'text', from: 2, number: nextUniqueTime(), text })
     }
     for (let at = 0; at < GIFTS_PER_SECOND / STEPS_PER_SECOND; at++)
-      notifyRoom(house, ACTION.liveGift, 2 + at, { roomId: BUSY_ROOM, username: '观众', giftNum: 1, giftId: 1 + at, avatar: '', grade: 8 })
+      sendLivePacketToRoom(house, ACTION.liveGift, 2 + at, { roomId: BUSY_ROOM, username: '观众', giftNum: 1, giftId: 1 + at, avatar: '', grade: 8 })
     await setTimeout(1000 / STEPS_PER_SECOND)
   }
 }

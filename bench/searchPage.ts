@@ -1,5 +1,5 @@
 import { createPinia, setActivePinia } from 'pinia'
-import { searchChats, searchInChat } from '../src/data/search/findMessages'
+import { countMatchesPerChat, searchInChat } from '../src/data/search/searchMessages'
 import { indexNextBatch } from '../src/data/search/textIndex'
 import { syncStoresWithDatabase } from '../src/data/syncStores'
 import { database, initDb } from '../src/db/currentDatabase'
@@ -57,7 +57,7 @@ async function measureTime(work: () => Promise<unknown>): Promise<number> {
 
 /** Returns the milliseconds for scanning all texts and for the app's search. */
 export async function search(keyword: string): Promise<[plain: number, found: number]> {
-  return [await measureTime(() => database().all(PLAIN_SEARCH, [`%${keyword}%`])), await measureTime(() => searchChats(keyword))]
+  return [await measureTime(() => database().all(PLAIN_SEARCH, [`%${keyword}%`])), await measureTime(() => countMatchesPerChat(keyword))]
 }
 
 /** Returns the same times for a search within the largest chat. */

@@ -1,4 +1,4 @@
-import { open } from '../src/db/drivers/browser'
+import { openDatabaseFile } from '../src/db/drivers/browser'
 import { driverTests } from '../src/db/drivers/driverTests'
 import { MessageTable } from '../src/db/messageTables'
 import { insert } from '../src/db/queries'
@@ -7,12 +7,12 @@ import { damageDatabase } from './damageDatabase'
 
 /** Runs in the page that `store.spec.ts` opens. */
 export function keepContract(name: string): Promise<void> {
-  return driverTests[name](open)
+  return driverTests[name](openDatabaseFile)
 }
 
 /** Returns the error when more is written than the browser allows. */
 export async function fill(): Promise<string> {
-  const db = await open(8)
+  const db = await openDatabaseFile(8)
   try {
     await db.run('CREATE TABLE IF NOT EXISTS Notes (text TEXT)')
     for (let count = 0; count < 30; count++)
@@ -30,7 +30,7 @@ export async function fill(): Promise<string> {
 /** Adds a note and returns the number of notes, or the error if writing failed. */
 export async function addNote(): Promise<number | string> {
   try {
-    const db = await open(7)
+    const db = await openDatabaseFile(7)
     await db.run('CREATE TABLE IF NOT EXISTS Notes (id INTEGER PRIMARY KEY)')
     return (await db.run('INSERT INTO Notes DEFAULT VALUES')).lastId
   }
@@ -44,12 +44,12 @@ let lastUser = 20
 /** Returns what can still be read from a database whose first bytes are lost. */
 export async function loseBeginning(bytes: number): Promise<string[]> {
   const userId = ++lastUser
-  const db = await openOrRepair(userId, open)
+  const db = await openOrRepair(userId, openDatabaseFile)
   const row = { type: 'chat', action: '0', receiver: 8, format: 0 }
   await insert(MessageTable, [{ ...row, messageId: 1, name: '', sender: 8, content: '明早七点出发' }, { ...row, messageId: 2, name: '', sender: userId, content: '还没发出', loading: 1 }], db)
   await db.close()
   await damageDatabase({ userId, bytes })
-  const mended = await openOrRepair(userId, open)
+  const mended = await openOrRepair(userId, openDatabaseFile)
   const rows = await mended.all<{ content: string }>('SELECT content FROM Messages ORDER BY id')
   await mended.close()
   return rows.map(({ content }) => content)

@@ -4,8 +4,8 @@ import { resolve } from 'node:path'
 import statics from '@fastify/static'
 
 /**
- * Whether a request without a route is meant for an API endpoint that this server lacks. Otherwise it asks for a file
- * of the app.
+ * Whether a request without a route is for an API endpoint that this server lacks. All others ask for a file of the
+ * app.
  */
 const isApiRequest = ({ method, headers }: FastifyRequest) => !['GET', 'HEAD'].includes(method) || 'x-app-version' in headers
 const NOT_AVAILABLE = { code: 404, message: '该功能暂未开通' }
@@ -41,7 +41,7 @@ const reloadOnChange = (live: boolean): Plugin => ({
 export async function serveAppSources(server: FastifyInstance, port: number, live: boolean): Promise<void> {
   const { createServer } = await import('vite')
   const vite = await createServer({
-    // A cache for each port, because several servers may run in this folder.
+    // Vite's cache: a folder for each port, because several servers may run from these sources at the same time.
     cacheDir: `node_modules/.vite/${port}`,
     plugins: [reloadOnChange(live)],
     server: {

@@ -2,7 +2,7 @@ import type { Area } from './kernel'
 import { readdirSync } from 'node:fs'
 import { join } from 'node:path'
 
-/** Loads all areas in a folder. Each file there exports the function that declares its endpoints. */
+/** Loads all areas in a folder. An area is a function that declares related endpoints; each file exports its own. */
 async function loadAreas(folder: string, excluded?: string): Promise<Area[]> {
   const files = readdirSync(join(import.meta.dirname, folder), { recursive: true, encoding: 'utf8' })
     .filter(file => file.endsWith('.ts') && !file.endsWith('.test.ts') && !(excluded && file.startsWith(excluded)))
@@ -10,8 +10,8 @@ async function loadAreas(folder: string, excluded?: string): Promise<Area[]> {
   return modules.flatMap(module => Object.values(module))
 }
 
-/** The areas of the main API, of the shop's API, and of the `/dev` panel */
-export const loadAllAreas = async () => ({
+/** Loads the areas, which declare the endpoints, of the main API, the shop's API and the `/dev` panel. */
+export const loadEndpointAreas = async () => ({
   main: await loadAreas('areas', 'shop/'),
   shop: await loadAreas('areas/shop'),
   panel: await loadAreas('dev/parts'),

@@ -1,68 +1,76 @@
 import type { Member } from './world/groups'
 import type { Packet } from './world/messages'
 import type { Session } from './world/sessions'
-import { ACTION, packetKindOf } from '@/wire/packets'
+import { ACTION, packetDefinitionOf } from '@/wire/packets'
 import { now } from './clock'
-import { closeSocket, sendToSession } from './messaging/connections'
-import { recipientFields, sharedFields } from './messaging/groupPackets'
+import { closeChannelSocket, sendToSession } from './messaging/connections'
+import { createRecipientFields, pickSharedFields } from './messaging/groupPackets'
 import { nextId } from './messaging/ids'
-import { storeGroupPacket, storePacket } from './messaging/mailboxes'
+import { storePacketForGroup, storePacketForUser } from './messaging/mailboxes'
 import { sendInTimeSlices } from './messaging/sendInTimeSlices'
 import { encodeSharedFields } from './messaging/serveConnection'
 import { ALL_MEMBERS, throttleRepeatedPackets } from './messaging/throttle'
 import { membersOf } from './world/groups'
 import { sessionsOf } from './world/sessions'
 
-/** A packet for all members of a group, or for the `receiver` alone */
+/**
+ * A packet for all members of a group. A `receiver` doesn't restrict it to that user: it names the user who made a
+ * change, so that their own app displays no badge for it.
+ */
 export type GroupPacket = Omit<Packet, 'receiver'> & Partial<Pick<Packet, 'receiver'>>
 
 /** Sends packets to the devices of users */
 export interface Channel {
   /**
    * Sends a packet to the user's devices, except the one of `from`, and stores it for each until that device has
-   * confirmed it.
+   * confirmed it. Repeated updates of the same thing are throttled.
    */
   deliver(userId: number, packet: Packet, from?: Readonly<Session>): void
-  /** Like `deliver`, for all members of the group that is the packet's `sender`. The packet is stored only once. */
+  /**
+   * Like `deliver`, but for all members of a group: the packet's `sender` is the group's id. The packet is stored only
+   * once.
+   */
   deliverToGroup(packet: GroupPacket, from?: Readonly<Session>): void
   /** Sends a packet to the user's connected devices only. It isn't stored, so offline devices never get it. */
   sendTransient(userId: number, packet: Packet): void
-  /** Tells this session's device that `device` has signed in instead, and disconnects it. */
+  /** Tells a session's device that the user has signed in on another one, named `device`, and closes its connection. */
   signedInElsewhere(session: Readonly<Session>, device: string): void
 }
 
-/** Typing notices, call signals and the like, which aren't stored for offline devices */
-const isTransient = (packet: Packet) => packetKindOf(packet)?.confirmedBy === 'nobody'
+/**
+ * Whether a packet is useful only now, such as a typing notice or a call signal: it isn't stored for offline devices.
+ */
+const isTransient = (packet: Packet) => packetDefinitionOf(packet)?.confirmedBy === 'nobody'
 
 function deliverToUser(userId: number, packet: Packet, from?: Readonly<Session>): void {
-  const whole = { ...packet, id: packet.id ?? nextId() }
+  const packetWithId = { ...packet, id: packet.id ?? nextId() }
   if (!isTransient(packet))
-    storePacket(userId, whole, from)
-  sessionsOf(userId).filter(({ cid }) => cid !== from?.cid).forEach(session => sendToSession(session, whole))
+    storePacketForUser(userId, packetWithId, from)
+  sessionsOf(userId).filter(({ cid }) => cid !== from?.cid).forEach(session => sendToSession(session, packetWithId))
 }
 
 function* sendToMembers(members: Readonly<Member>[], packet: Packet, from?: Readonly<Session>): Generator<void> {
-  const shared = encodeSharedFields(sharedFields(packet))
+  const shared = encodeSharedFields(pickSharedFields(packet))
   for (const { uid } of members) {
     const isAuthor = uid === from?.userId
     for (const session of sessionsOf(uid).filter(({ cid }) => !(isAuthor && cid === from.cid)))
-      yield sendToSession(session, recipientFields(uid, packet), shared)
+      yield sendToSession(session, createRecipientFields(uid, packet), shared)
   }
 }
 
 function deliverToMembers(packet: Packet, from?: Readonly<Session>): void {
-  const whole = { ...packet, id: packet.id ?? nextId() }
+  const packetWithId = { ...packet, id: packet.id ?? nextId() }
   const groupId = Number(packet.sender)
-  storeGroupPacket(groupId, whole, from)
-  sendInTimeSlices(groupId, sendToMembers(membersOf(groupId), whole, from))
+  storePacketForGroup(groupId, packetWithId, from)
+  sendInTimeSlices(groupId, sendToMembers(membersOf(groupId), packetWithId, from))
 }
 
 const deliverThrottled = throttleRepeatedPackets((userId, packet) => userId === ALL_MEMBERS ? deliverToMembers(packet) : deliverToUser(userId, packet))
 
 export const channel: Channel = {
   deliver: (userId, packet, from) => from ? deliverToUser(userId, packet, from) : deliverThrottled(userId, packet),
-  deliverToGroup(news, from) {
-    const packet = { receiver: '', ...news } as Packet
+  deliverToGroup(groupPacket, from) {
+    const packet = { receiver: '', ...groupPacket } as Packet
     from ? deliverToMembers(packet, from) : deliverThrottled(ALL_MEMBERS, packet)
   },
   sendTransient(userId, packet) {
@@ -71,6 +79,6 @@ export const channel: Channel = {
   signedInElsewhere(session, device) {
     const uid = String(session.userId)
     sendToSession(session, { action: ACTION.signedInElsewhere, sender: uid, receiver: uid, content: device, timestamp: now() })
-    closeSocket(session)
+    closeChannelSocket(session)
   },
 }

@@ -62,7 +62,7 @@ export function createChildTask<Input, Output>(module: string, timeoutMs: number
   return input => enqueue(() => run(input))
 }
 
-/** Runs the tasks that `createChildTask` sends to this process. */
+/** Called in the child process: runs each task that `createChildTask` sends with `work`, and returns its result. */
 export function serveChildTasks<Input, Output>(work: (input: Input) => Output): void {
   const send = (progress: Progress) => process.send?.(progress)
   process.on('message', ({ id, input }: Task) => {

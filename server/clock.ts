@@ -1,7 +1,10 @@
 import type { Stored } from './world/collection'
 import { defineCollection } from './world/collection'
 
-/** The server's time. `/dev/clock` can move it ahead for trying things out, and a restart keeps that. */
+/**
+ * By how many milliseconds the server's clock is ahead of the real time. `/dev/clock` changes it for trying things out.
+ * It's stored, so a restart keeps it.
+ */
 const clock = defineCollection<Stored & { ahead: number }>('clock')
 
 export const now = (): number => Date.now() + (clock.get(1)?.ahead ?? 0)

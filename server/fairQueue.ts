@@ -1,14 +1,17 @@
 import { Refusal } from './refusal'
 
-const MAX_WAITING_PER_ADDRESS = 1000
+const MAX_WAITING_PER_SENDER = 1000
 
 interface Lane {
   running: number
   waiting: (() => Promise<void>)[]
 }
 
-/** Creates a queue in which addresses take turns, so that many requests from one address don't delay the others. */
-export function createFairQueue(maxRunning: number, maxRunningPerAddress: number) {
+/**
+ * Creates a queue in which the senders of requests take turns, so that many requests from one sender don't delay the
+ * others. A sender is a user or an IP address.
+ */
+export function createFairQueue(maxRunning: number, maxRunningPerSender: number) {
   const lanes = new Map<string, Lane>()
   let running = 0
   let isScheduled = false
@@ -22,16 +25,16 @@ export function createFairQueue(maxRunning: number, maxRunningPerAddress: number
 
   function startNext(): void {
     isScheduled = false
-    for (const [address, lane] of lanes) {
+    for (const [sender, lane] of lanes) {
       if (running >= maxRunning)
         return
       if (!lane.running && !lane.waiting.length)
-        lanes.delete(address)
-      if (lane.running >= maxRunningPerAddress || !lane.waiting.length)
+        lanes.delete(sender)
+      if (lane.running >= maxRunningPerSender || !lane.waiting.length)
         continue
-      // Move the address to the end of the queue, so that another one is next.
-      lanes.delete(address)
-      lanes.set(address, lane)
+      // Move the sender to the end of the queue, so that another one is next.
+      lanes.delete(sender)
+      lanes.set(sender, lane)
       lane.running++
       running++
       lane.waiting.shift()!().finally(() => {
@@ -42,10 +45,10 @@ export function createFairQueue(maxRunning: number, maxRunningPerAddress: number
     }
   }
 
-  return function runFairly<T>(address: string, work: () => T | Promise<T>): Promise<T> {
-    const lane = lanes.get(address) ?? { running: 0, waiting: [] }
-    lanes.set(address, lane)
-    if (lane.waiting.length >= MAX_WAITING_PER_ADDRESS)
+  return function runFairly<T>(sender: string, work: () => T | Promise<T>): Promise<T> {
+    const lane = lanes.get(sender) ?? { running: 0, waiting: [] }
+    lanes.set(sender, lane)
+    if (lane.waiting.length >= MAX_WAITING_PER_SENDER)
       throw new Refusal('操作过于频繁，请稍后再试')
     return new Promise<T>((resolve, reject) => {
       lane.waiting.push(async () => {
@@ -62,7 +65,7 @@ export function createFairQueue(maxRunning: number, maxRunningPerAddress: number
 }
 
 /**
- * Runs slow work that anybody may request, such as drawing and hashing. At most three at a time, because Node.js has only
- * four threads for this, and reading files needs one, too.
+ * Runs slow work that anybody may request, such as drawing and hashing; IP addresses take turns. At most three run at a
+ * time, because Node.js has only four threads for this, and reading files needs one, too.
  */
 export const runFairly = createFairQueue(3, 2)

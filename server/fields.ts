@@ -1,19 +1,24 @@
 import type { FastifyRequest } from 'fastify'
-import { isWithinMaxDepth, readJson } from '@/common/json'
+import { isWithinMaxDepth, tryParseJson } from '@/common/json'
 import { removeLoneSurrogates } from '@/common/untrusted'
 import { Refusal } from './refusal'
 
 const record = (value: unknown) => value !== null && typeof value === 'object' ? value : {}
 
 const MAX_LINE_LENGTH = 200
-/** Longer texts would fill the disk, and the phones that receive them. A hundred merged messages fit. */
+/**
+ * Longer texts are refused: they would fill the server's disk and the receivers' phones. A hundred merged messages fit.
+ */
 const MAX_TEXT_LENGTH = 200_000
-/** For file names and URLs */
-const MAX_ADDRESS_LENGTH = 2000
+/** Maximum length of a URL or file name */
+const MAX_URL_LENGTH = 2000
 
-export const isFileAddress = (value: unknown): value is string => typeof value === 'string' && value.length <= MAX_ADDRESS_LENGTH
+export const isTextWithinUrlLength = (value: unknown): value is string => typeof value === 'string' && value.length <= MAX_URL_LENGTH
 
-/** Reads the parameters of a request with the expected type; throws when a value has another one. */
+/**
+ * Reads the parameters of a request with the expected type. Throws when a value has another type, or is missing and has
+ * no default.
+ */
 export class Fields {
   private readonly given: object[]
 
@@ -37,7 +42,7 @@ export class Fields {
       throw new Refusal('内容过长')
     if (typeof value === 'string' || typeof value === 'number' || typeof value === 'boolean')
       return removeLoneSurrogates(String(value))
-    return this.missing(name, otherwise)
+    return this.fallbackOrThrow(name, otherwise)
   }
 
   /** A short text, such as a name or greeting, which others see in lists */
@@ -58,34 +63,34 @@ export class Fields {
 
   number(name: string, otherwise?: number): number {
     if (!this.has(name))
-      return this.missing(name, otherwise)
+      return this.fallbackOrThrow(name, otherwise)
     const value = Number(this.text(name))
-    return Number.isFinite(value) ? value : this.missing(name)
+    return Number.isFinite(value) ? value : this.fallbackOrThrow(name)
   }
 
   /** An object, such as a packet. The caller must check its fields. */
   record<T extends object>(name: string): T {
-    return this.json<T>(name) ?? this.missing(name)
+    return this.json<T>(name) ?? this.fallbackOrThrow(name)
   }
 
   list<T = unknown>(name: string, otherwise?: T[]): T[] {
     const value = this.json<T[]>(name)
     if (!Array.isArray(value))
-      return this.missing(name, otherwise)
-    return value.includes(null as T) ? this.missing(name) : value
+      return this.fallbackOrThrow(name, otherwise)
+    return value.includes(null as T) ? this.fallbackOrThrow(name) : value
   }
 
   ids(name: string): number[] {
     const ids = this.list(name).map(Number)
-    return ids.every(Number.isSafeInteger) ? [...new Set(ids)] : this.missing(name)
+    return ids.every(Number.isSafeInteger) ? [...new Set(ids)] : this.fallbackOrThrow(name)
   }
 
   private json<T extends object>(name: string): T | undefined {
-    const value = readJson<T>(this.get(name))
-    return isWithinMaxDepth(value) ? value : this.missing(name)
+    const value = tryParseJson<T>(this.get(name))
+    return isWithinMaxDepth(value) ? value : this.fallbackOrThrow(name)
   }
 
-  private missing<T>(name: string, otherwise?: T): T {
+  private fallbackOrThrow<T>(name: string, otherwise?: T): T {
     if (otherwise === undefined)
       throw new Refusal(`参数有误：${name}`, 400)
     return otherwise

@@ -6,15 +6,15 @@ import process from 'node:process'
 import { Fields } from './fields'
 import { basicMode } from './messaging/basicMode'
 import { Refusal } from './refusal'
-import { findSessionByTicket } from './shop/ticket'
+import { findSessionByShopTicket } from './shop/ticket'
 import { runOnce } from './world/idempotency'
 import { users } from './world/people'
 import { findSession } from './world/sessions'
 import { enforceWriteLimit } from './writeLimits'
 
-const FAILED = 500
+const SERVER_ERROR = 500
 const TOO_LARGE = 413
-const BAD = 400
+const BAD_REQUEST = 400
 
 /** A request, whether its sender is signed in or not */
 export interface RequestContext {
@@ -22,7 +22,9 @@ export interface RequestContext {
   fields: Fields
   request: FastifyRequest
   reply: FastifyReply
-  /** Set by a `once` endpoint: the id of the record that it created */
+  /**
+   * Set by a `once` endpoint: the id of the record that it created. A retry checks whether that record still exists.
+   */
   created?: number
 }
 
@@ -59,8 +61,8 @@ export class ExtendedReply<Reply extends ApiEnvelope> {
   constructor(readonly data: Reply['data'], readonly beside: Omit<Reply, keyof ApiEnvelope> & Partial<Pick<ApiEnvelope, 'token' | 'message'>>) {}
 }
 
-/** Creates a reply with fields beside `data`, such as a new token: `createReplyWithFields(id, { timestamp })` */
-export function createReplyWithFields<Reply extends ApiEnvelope>(data: Reply['data'], beside: ExtendedReply<Reply>['beside']): ExtendedReply<Reply> {
+/** Creates a reply with fields beside `data`, such as a new token: `createReplyWithExtraFields(id, { timestamp })` */
+export function createReplyWithExtraFields<Reply extends ApiEnvelope>(data: Reply['data'], beside: ExtendedReply<Reply>['beside']): ExtendedReply<Reply> {
   return new ExtendedReply(data, beside)
 }
 
@@ -75,7 +77,7 @@ function createEndpointMethods<Given extends RequestContext & Partial<SignedInRe
     const { data, beside } = result instanceof ExtendedReply ? result : new ExtendedReply(result, {})
     return { code: success, message: '', data, ...beside }
   }
-  const declared = (isOnce: boolean): IdempotentEndpointMethods<Given> => {
+  const createMethods = (isOnce: boolean): IdempotentEndpointMethods<Given> => {
     const method = (method: string): IdempotentEndpointMethods<Given>['get'] => (url, answer, records) => {
       server.route({ method, url, async handler(request, reply) {
         const given = authenticate({ fields: new Fields(request), request, reply })
@@ -94,7 +96,7 @@ function createEndpointMethods<Given extends RequestContext & Partial<SignedInRe
     }
     return { get: method('GET'), post: method('POST'), put: method('PUT'), patch: method('PATCH'), delete: method('DELETE') }
   }
-  return { ...declared(false), once: declared(true) }
+  return { ...createMethods(false), once: createMethods(true) }
 }
 
 function toSignedInRequest(session: Readonly<Session> | undefined, context: RequestContext): SignedInRequest {
@@ -104,7 +106,7 @@ function toSignedInRequest(session: Readonly<Session> | undefined, context: Requ
   return { ...context, actor, session }
 }
 
-/** Uploads send their token as `Authorization` alone. */
+/** Requests to this path send their token as `Authorization`, without the `access-token` header of other requests. */
 const UPLOADS_PATH = '/inner/file/upload/'
 
 export function authenticateRequest(context: RequestContext): SignedInRequest {
@@ -113,26 +115,29 @@ export function authenticateRequest(context: RequestContext): SignedInRequest {
   return toSignedInRequest(findSession(String(url.startsWith(UPLOADS_PATH) ? authorization : token || authorization)), context)
 }
 
-/** Requests to the shop carry a fixed value as `Authorization`; a ticket identifies the user. */
+/**
+ * Identifies the user of a request to the shop by a ticket, because its `Authorization` is the same for all users.
+ * Throws when either is invalid.
+ */
 function authenticateShopRequest(context: RequestContext): SignedInRequest {
   const { authorization = '', 'x-user-ticket': ticket = '' } = context.request.headers
   if (authorization !== (process.env.VITE_SHOP_AUTHORIZATION ?? ''))
     throw new Refusal('请求有误', 403)
-  return toSignedInRequest(findSessionByTicket(String(ticket)), context)
+  return toSignedInRequest(findSessionByShopTicket(String(ticket)), context)
 }
 
 const MAIN_API: ApiConventions = { success: 200, authenticate: authenticateRequest }
 export const SHOP_API: ApiConventions = { success: 0, authenticate: authenticateShopRequest }
 
-export function mountAreas(server: FastifyInstance, areas: Area[], { success, authenticate }: ApiConventions = MAIN_API): void {
+export function registerAreaEndpoints(server: FastifyInstance, areas: Area[], { success, authenticate }: ApiConventions = MAIN_API): void {
   server.setErrorHandler((error: Error & { statusCode?: number }, request, reply) => {
     if (error instanceof Refusal)
       return reply.code(error.code === Refusal.EXPIRED ? 401 : 200).send({ code: error.code, message: error.message, data: error.data })
-    // A malformed URL in the request is the client's fault.
-    const status = error instanceof URIError ? BAD : error.statusCode ?? FAILED
-    if (status >= FAILED)
+    // A malformed URL is the client's fault, not an error of the server.
+    const status = error instanceof URIError ? BAD_REQUEST : error.statusCode ?? SERVER_ERROR
+    if (status >= SERVER_ERROR)
       console.error(request.method, request.routeOptions.url, error)
-    return reply.code(status).send({ code: status, message: status === TOO_LARGE ? '文件过大' : status < FAILED ? '请求有误' : '' })
+    return reply.code(status).send({ code: status, message: status === TOO_LARGE ? '文件过大' : status < SERVER_ERROR ? '请求有误' : '' })
   })
   const routes: Routes = { ...createEndpointMethods(server, success, authenticate), open: createEndpointMethods<RequestContext>(server, success, context => context) }
   areas.forEach(area => area(routes))

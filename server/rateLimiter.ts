@@ -3,10 +3,16 @@ import { Refusal } from './refusal'
 
 const resets: (() => void)[] = []
 
-/** Starts all rate limits afresh. After the clock was moved ahead and back, they would otherwise last until that later time. */
+/**
+ * Forgets everything that was counted towards any rate limit. Otherwise, after the clock was moved ahead and back, a
+ * limit would last until that later time.
+ */
 export const resetRateLimits = (): void => resets.forEach(reset => reset())
 
-/** Creates a function that throws when `key` uses more than `maxAmount` within a period. The period is the same for all keys. */
+/**
+ * Creates a function that throws when `key` uses more than `maxAmount` within a period. The period is the same for all
+ * keys.
+ */
 export function createRateLimiter(maxAmount: number, withinMs: number): (key: number | string, amount?: number) => void {
   const used = new Map<number | string, number>()
   let until = 0

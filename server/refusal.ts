@@ -1,4 +1,4 @@
-/** Rejects a request with a message that the app displays to the user. */
+/** Throw this to reject a request with a message that the app displays to the user. */
 export class Refusal extends Error {
   static readonly EXPIRED = 401
 

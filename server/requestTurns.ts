@@ -3,16 +3,19 @@ import { parse } from 'node:querystring'
 import formbody from '@fastify/formbody'
 import { createFairQueue } from './fairQueue'
 import { Refusal } from './refusal'
-import { findSessionByTicket } from './shop/ticket'
+import { findSessionByShopTicket } from './shop/ticket'
 import { findSession } from './world/sessions'
 
 const JSON_TYPE = 'application/json'
 
 const queue = createFairQueue(1, 1)
 
-/** Identifies signed-in users by their id, because a whole school may share one IP address. */
+/**
+ * Identifies the sender of a request by the user's id, or by IP address when nobody is signed in. Users aren't told
+ * apart by IP address, because a whole school may share one.
+ */
 function senderOf({ headers, ip }: FastifyRequest): string {
-  const session = findSession(String(headers['access-token'] || headers.authorization)) ?? findSessionByTicket(String(headers['x-user-ticket']))
+  const session = findSession(String(headers['access-token'] || headers.authorization)) ?? findSessionByShopTicket(String(headers['x-user-ticket']))
   return session ? `user ${session.userId}` : ip
 }
 
@@ -24,8 +27,9 @@ const MAX_WAITING_BYTES = 10 * MB
 const waitingBytes = new Map<string, number>()
 
 /**
- * Counts the size of a request towards its sender's limit until it is answered. Files don't count, because they are
- * written to the disk at once. A request without a length counts as the largest possible.
+ * Counts the size of a request towards its sender's limit until it is answered; throws when that exceeds the limit.
+ * Files don't count, because they are written to the disk at once. A request without a length counts as 1 MB, the
+ * largest possible.
  */
 function reserveMemory(request: FastifyRequest, reply: FastifyReply): void {
   const { headers } = request
@@ -52,7 +56,7 @@ export function handleRequestsInTurns(server: FastifyInstance): void {
   const parseJson = server.getDefaultJsonParser('error', 'error')
   server.addContentTypeParser<string>(JSON_TYPE, { parseAs: 'string' }, (request, text, done) =>
     void waitForTurn(request).then(() => parseJson(request, text, done), done))
-  // Parses at most a thousand fields.
+  // `parse` reads at most a thousand fields, so that a form can't block the server.
   server.register(formbody, { parser: text => parse(text) })
   server.addHook('preValidation', async (request) => {
     const hadTurn = request.body !== undefined && request.headers['content-type']?.startsWith(JSON_TYPE)

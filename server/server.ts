@@ -5,22 +5,22 @@ import statics from '@fastify/static'
 import websocket from '@fastify/websocket'
 import fastify from 'fastify'
 import { serveAppSources, serveBuiltApp } from './app'
-import { loadAllAreas } from './areas'
+import { loadEndpointAreas } from './areas'
 import { now, startJobRunner } from './clock'
 import { devPanelRoutes } from './dev/dev'
-import { recordRequests } from './dev/requests'
-import { rejectWhenDiskFull } from './files/diskSpace'
-import { filesFolder, MAX_FILE_SIZE, openFileStore } from './files/store'
-import { mountAreas, SHOP_API } from './kernel'
+import { recordRequestsAndSimulateFaults } from './dev/requests'
+import { rejectWritesWhenDiskFull } from './files/diskSpace'
+import { filesFolder, MAX_FILE_SIZE, prepareFilesFolder } from './files/store'
+import { registerAreaEndpoints, SHOP_API } from './kernel'
 import { createLiveSocketHandler } from './live/connections'
 import { handlePresenceMessage } from './live/presence'
 import { serveMessageChannel } from './messaging/connections'
-import { addMissingGroupPositions } from './messaging/mailboxes'
+import { addMissingGroupSubscriptions } from './messaging/mailboxes'
 import { serveMeetingSocket } from './messaging/meetings'
 import { allowNativeAppOrigins } from './nativeAppAccess'
 import { handleRequestsInTurns } from './requestTurns'
-import { seedWorld } from './seed/world'
-import { closeWorld, loadWorld, persistWorld } from './world/collection'
+import { resetAndSeedWorld } from './seed/world'
+import { closeJournal, loadWorld, persistWorldAndChanges } from './world/collection'
 
 export interface ServerOptions {
   port: number
@@ -34,14 +34,19 @@ export interface ServerOptions {
   live?: boolean
 }
 
-/** Largest WebSocket message in bytes. Chat messages use HTTP; the largest messages here are WebRTC descriptions in meetings. */
+/**
+ * Largest WebSocket message in bytes. Chat messages use HTTP; the largest messages here are WebRTC descriptions in
+ * meetings.
+ */
 const MAX_SOCKET_MESSAGE = 65_536
-/** Limits for the fields sent along with a file. They are held in memory; only a signature and its policy are needed. */
+/**
+ * Limits for the form fields of a file upload, which are held in memory. Uploads need only a signature and its policy.
+ */
 const UPLOAD_FIELD_LIMITS = { fields: 10, fieldSize: 10_000, parts: 20 }
 
 export async function startServer({ port, world, dist, development, live = false }: ServerOptions): Promise<FastifyInstance> {
-  const areas = await loadAllAreas()
-  openFileStore(world)
+  const areas = await loadEndpointAreas()
+  prepareFilesFolder(world)
   // Trusts the local proxy's headers, so that URLs of uploaded files start with https when the proxy uses it.
   const server = fastify({ routerOptions: { ignoreTrailingSlash: true }, forceCloseConnections: true, trustProxy: 'loopback' })
   const upgrades = new EventEmitter()
@@ -49,14 +54,14 @@ export async function startServer({ port, world, dist, development, live = false
   server.register(multipart, { limits: { fileSize: MAX_FILE_SIZE, files: 1, ...UPLOAD_FIELD_LIMITS } })
   server.register(websocket, { options: { server: upgrades as never, maxPayload: MAX_SOCKET_MESSAGE } })
   server.register(statics, { root: filesFolder(), serve: false })
-  // The app takes the time from this header, which `/dev/clock` can move ahead.
+  // The app takes the server's time from the `date` header. `/dev/clock` can move that time ahead.
   server.addHook('onRequest', async (_, reply) => void reply.header('date', new Date(now()).toUTCString()))
   allowNativeAppOrigins(server)
-  rejectWhenDiskFull(server)
+  rejectWritesWhenDiskFull(server)
   if (development)
-    recordRequests(server)
-  server.register(async scope => mountAreas(scope, development ? [...areas.main, devPanelRoutes, ...areas.panel] : areas.main))
-  server.register(async scope => mountAreas(scope, areas.shop, SHOP_API), { prefix: '/shop' })
+    recordRequestsAndSimulateFaults(server)
+  server.register(async scope => registerAreaEndpoints(scope, development ? [...areas.main, devPanelRoutes, ...areas.panel] : areas.main))
+  server.register(async scope => registerAreaEndpoints(scope, areas.shop, SHOP_API), { prefix: '/shop' })
   server.register(async (scope) => {
     scope.get('/im', { websocket: true }, serveMessageChannel)
     scope.get('/meeting', { websocket: true }, serveMeetingSocket)
@@ -75,15 +80,16 @@ export async function startServer({ port, world, dist, development, live = false
   const stopClock = startJobRunner()
   server.addHook('onClose', async () => {
     stopClock()
-    closeWorld()
+    closeJournal()
   })
   // Only development servers get seeded data: everybody knows its passwords.
   if (loadWorld(world))
-    addMissingGroupPositions()
+    addMissingGroupSubscriptions()
   else if (development)
-    await seedWorld()
+    await resetAndSeedWorld()
   await server.listen({ port, host: 'localhost' })
-  // After listening: if another server already uses the port, this one fails before writing to its data.
-  persistWorld(world)
+  // Starts saving only after listening: if another server already uses the port, this one fails before writing to its
+  // data.
+  persistWorldAndChanges(world)
   return server
 }

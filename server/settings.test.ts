@@ -1,8 +1,8 @@
 import { expect, it, vi } from 'vitest'
-import { aesKey, ensureAesKeyConfigured } from './settings'
+import { ensureAesKeyConfigured, getOrCreateAesKey } from './settings'
 
 it('builds no app for another server with this machine\'s own key', () => {
-  const made = aesKey()
+  const made = getOrCreateAesKey()
   vi.stubEnv('VITE_AES_KEY', undefined)
   const VITE_BASE_URL = 'https://im.example.com'
   expect(() => ensureAesKeyConfigured({ VITE_AES_KEY: made })).not.toThrow()

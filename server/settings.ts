@@ -2,20 +2,20 @@ import { randomBytes } from 'node:crypto'
 import { appendFileSync, existsSync, readFileSync } from 'node:fs'
 import { fileURLToPath } from 'node:url'
 
-const LOCAL = fileURLToPath(new URL('../.env.local', import.meta.url))
+const LOCAL_ENV_FILE = fileURLToPath(new URL('../.env.local', import.meta.url))
 const KEY_LINE = /^VITE_AES_KEY=(.{16})$/m
 
-const readLocalKey = () => existsSync(LOCAL) ? KEY_LINE.exec(readFileSync(LOCAL, 'utf8'))?.[1] : undefined
+const readLocalKey = () => existsSync(LOCAL_ENV_FILE) ? KEY_LINE.exec(readFileSync(LOCAL_ENV_FILE, 'utf8'))?.[1] : undefined
 
 /**
- * The encryption key that app and server share. Deployments set it as an environment variable. In development it's
- * created on first use, in a file that git ignores and the build reads, too.
+ * Returns the encryption key that app and server share. Deployments set it as an environment variable. In development
+ * it's created on first use, in `.env.local`, which the app's build reads, too.
  */
-export function aesKey(): string {
+export function getOrCreateAesKey(): string {
   const key = process.env.VITE_AES_KEY || readLocalKey()
   if (key)
     return key
-  appendFileSync(LOCAL, `VITE_AES_KEY=${randomBytes(8).toString('hex')}\n`)
+  appendFileSync(LOCAL_ENV_FILE, `VITE_AES_KEY=${randomBytes(8).toString('hex')}\n`)
   return readLocalKey()!
 }
 
@@ -25,7 +25,7 @@ export function aesKey(): string {
  */
 export function ensureAesKeyConfigured({ VITE_BASE_URL: server, VITE_AES_KEY: key }: Record<string, string>): void {
   if (!server)
-    aesKey()
+    getOrCreateAesKey()
   else if (key?.length !== 16 || (!process.env.VITE_AES_KEY && key === readLocalKey()))
     throw new Error(`VITE_AES_KEY is missing: the 16 characters that ${server} shares with its apps`)
 }

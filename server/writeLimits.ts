@@ -6,14 +6,14 @@ const MB = 1024 * 1024
 const HOUR_MS = 3600_000
 
 /**
- * Maximum number of bytes that a user may store in an hour: all data is held in memory. Allows thousands of pages of text, or eight
- * requests a second.
+ * Throws when a user stores more than 30 MB in an hour: all data is held in memory. Allows thousands of pages of text,
+ * or eight requests a second.
  */
 const limitWriting = createRateLimiter(30 * MB, HOUR_MS)
 const MIN_REQUEST_SIZE = 1024
-/** Bytes stored for each receiver of a packet */
+/** How many bytes a packet counts for each of its receivers */
 const PACKET_SIZE = 256
-/** Maximum number of bytes that a user may upload as files in a day, so that nobody can fill the disk */
+/** Throws when a user uploads too many bytes as files in a day, so that nobody can fill the disk. */
 const limitUploads = createRateLimiter(8 * siteinfo.file_size * MB, 24 * HOUR_MS)
 
 /**
@@ -30,5 +30,8 @@ export function enforceWriteLimit({ method, headers, routeOptions }: FastifyRequ
   isFile ? limitUploads(uid, length) : limitWriting(uid, Math.max(MIN_REQUEST_SIZE, length))
 }
 
-/** Counts the packets that a request sends to many users towards the sender's limit, before they are sent. */
-export const enforceReceiverLimit = (uid: number, count: number): void => limitWriting(uid, count * PACKET_SIZE)
+/**
+ * Counts the packets that a request will send to `count` receivers towards the sender's limit; throws when that exceeds
+ * the limit.
+ */
+export const enforcePacketLimit = (uid: number, count: number): void => limitWriting(uid, count * PACKET_SIZE)

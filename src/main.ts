@@ -1,17 +1,17 @@
 import { createPinia } from 'pinia'
 import { createApp } from 'vue'
-import { cacheFirstScreen } from '@/data/chats/firstScreen'
+import { setUpChatListCache } from '@/data/chats/chatListCache'
 import App from './App.vue'
 import { syncStoresWithDatabase } from './data/syncStores'
 import { initDb, terminate } from './db/currentDatabase'
-import { preloadEngine } from './db/drivers/engineWorker'
-import { findPage } from './findPage'
-import { endStartPhase, reloadWhenScriptsMissing } from './frame/reloadApp'
-import { pageUrlInHash } from './frame/stack/addressBar'
-import { loadPage, setPageLoader } from './frame/stack/loadPage'
+import { preloadDatabaseWorker } from './db/drivers/databaseWorker'
+import { disableAutoReloadLater, reloadWhenScriptsMissing } from './frame/reloadApp'
+import { readPageUrlFromHash } from './frame/stack/browserHistory'
+import { loadPageComponent, setPageLoader } from './frame/stack/pageComponents'
 import { ENTRY_PAGE, findRoute, WELCOME_PAGE } from './frame/stack/routes'
 import { openInitialPages } from './frame/stack/stack'
-import { repeatEarlyTap, waitForSnapshot } from './frame/startSnapshot'
+import { repeatEarlyTap, waitUntilSnapshotPainted } from './frame/startSnapshot'
+import { importPageFile } from './importPageFile'
 import { preloadScriptsLater } from './platform/preloadScripts'
 import { openStorage, requestPersistentStorage } from './platform/storage'
 import { isPublicRoute } from './session/guard'
@@ -21,7 +21,7 @@ import { useUser } from './store/user'
 import 'vant/es/style/base.css'
 import './theme.css'
 
-setPageLoader(findPage)
+setPageLoader(importPageFile)
 
 sessionServices.openStore = async ({ id }) => {
   await initDb(id)
@@ -32,29 +32,29 @@ sessionServices.closeStore = terminate
 /** Loads the messaging in the background, so that the first page appears earlier. */
 async function loadMessaging() {
   const [setup] = await Promise.all([import('./messaging/setup'), import('./features/setup')])
-  endStartPhase()
+  disableAutoReloadLater()
   return setup
 }
-sessionServices.connect = () => void loadMessaging().then(({ connect }) => connect())
-// If the messaging couldn't be loaded, the user can still sign out.
-sessionServices.disconnect = async () => (await loadMessaging().catch(() => undefined))?.disconnect()
+sessionServices.connect = () => void loadMessaging().then(({ startMessaging }) => startMessaging())
+// Signing out works even if the messaging scripts couldn't be loaded.
+sessionServices.disconnect = async () => (await loadMessaging().catch(() => undefined))?.stopMessaging()
 sessionServices.catchUp = async () => (await loadMessaging()).catchUp()
 
 async function start() {
   reloadWhenScriptsMissing()
-  // Wait until the snapshot is displayed, because any other work would delay it.
-  await waitForSnapshot()
-  preloadEngine()
+  // Waits until the snapshot of the first screen is displayed, because any other work would delay it.
+  await waitUntilSnapshotPainted()
+  preloadDatabaseWorker()
   await openStorage()
   const app = createApp(App)
   app.use(createPinia().use(trackStores))
-  // Start opening the database early, because it takes longest.
+  // Opens the database before the app is mounted, because that takes longest.
   const { user } = useUser()
   if (user)
     initDb(user.id).catch(() => {})
-  cacheFirstScreen()
-  await loadPage(findRoute(ENTRY_PAGE)!)
-  const address = pageUrlInHash()
+  setUpChatListCache()
+  await loadPageComponent(findRoute(ENTRY_PAGE)!)
+  const address = readPageUrlFromHash()
   openInitialPages(user || isPublicRoute(address) ? address : '', user ? ENTRY_PAGE : WELCOME_PAGE)
   app.mount('#app')
   setTimeout(repeatEarlyTap)

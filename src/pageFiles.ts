@@ -3,7 +3,10 @@ import { SAMPLES_ROUTE } from './frame/stack/routes'
 
 export type LoadFile = () => Promise<{ default: Component }>
 
-/** Page files start with a small letter, their components with a capital one. */
+/**
+ * Functions that load the pages, by file. Only pages' files start with a small letter; components start with a capital
+ * one.
+ */
 export const pageFiles: Record<string, LoadFile> = import.meta.glob<{ default: Component }>(['./pages/**/[a-z]*.vue', '!./pages/index/index.vue'])
 
 // Sample pages for developers, excluded from production builds

@@ -3,8 +3,8 @@ import type { GroupRecord, InitialCommunities, InitialContacts, MomentRuleRecord
 import { ACTION } from '@/wire/packets'
 import { now } from '../clock'
 import { removeUserData } from '../messaging/endAccount'
-import { closeMailboxes } from '../messaging/mailboxes'
-import { notifyMoment } from '../messaging/notifyMoment'
+import { deleteUserMailboxes } from '../messaging/mailboxes'
+import { notifyUserOfMoment } from '../messaging/notifyMomentViewers'
 import { Refusal } from '../refusal'
 import { endSessionsOf } from '../signIn/sessions'
 import { emoticonItemsOf, emoticons, emoticonSubscriptionsOf } from '../world/emoticons'
@@ -19,8 +19,10 @@ import { friendsOf, momentRules, momentRulesOf, mutesOf, nameOf, toPublicRecord,
 
 const exists = <T>(record: T | undefined): record is T => record !== undefined
 
-/** Splits friends and colleagues into three lists: only friends, both, and only colleagues. */
-function contactsOf(uid: number): Pick<InitialContacts, 'friendList' | 'bothList' | 'contactList'> {
+/**
+ * Returns the friends and colleagues of a user in three lists: those who are only friends, both, and only colleagues.
+ */
+function groupContacts(uid: number): Pick<InitialContacts, 'friendList' | 'bothList' | 'contactList'> {
   const organization = organizationOf(uid)
   const colleagueIds = new Set(organization ? departmentMembersOf(organization.id).map(member => member.uid) : [])
   colleagueIds.delete(uid)
@@ -41,7 +43,7 @@ function groupsOf(uid: number): Required<GroupRecord>[] {
   }))
 }
 
-function organizationRecord(uid: number): Required<OrganizationRecord> | undefined {
+function organizationRecordOf(uid: number): Required<OrganizationRecord> | undefined {
   const organization = organizationOf(uid)
   return organization && {
     ...organization,
@@ -50,24 +52,27 @@ function organizationRecord(uid: number): Required<OrganizationRecord> | undefin
   }
 }
 
-/** Type 0: users who can't see this user's moments; 1: users whose moments this user hides. */
-function momentTargets(uid: number, type: 0 | 1): number[] {
+/**
+ * Returns the users for whom the user has set a rule. Type 0: they can't see the user's moments; 1: their moments are
+ * hidden from the user.
+ */
+function momentRuleTargetsOf(uid: number, type: 0 | 1): number[] {
   return momentRulesOf(uid).filter(rule => rule.type === type).map(rule => rule.targetId)
 }
 
-export function accountRoutes(route: Routes) {
+export function accountDataRoutes(route: Routes) {
   route.get('/account/data', ({ actor: { id } }): InitialContacts => ({
-    ...contactsOf(id),
+    ...groupContacts(id),
     silentNotificationList: mutesOf(id).map(({ targetId, type }) => ({ targetId, type })),
-    momentBlackedList: momentTargets(id, 0),
-    momentIgnoredList: momentTargets(id, 1),
+    momentBlackedList: momentRuleTargetsOf(id, 0),
+    momentIgnoredList: momentRuleTargetsOf(id, 1),
   }))
 
   route.get('/account/data/second', ({ actor: { id } }): InitialCommunities => ({
     groupList: groupsOf(id),
     microServerList: followsOf(id).map(({ serverId }) => officials.get(serverId)).filter(exists).map(official => ({ ...official, menuList: officialMenusOf(official.id) })),
     emoticonList: emoticonSubscriptionsOf(id).map(({ emoticonId }) => emoticons.get(emoticonId)).filter(exists).map(emoticon => ({ ...emoticon, itemList: emoticonItemsOf(emoticon.id) })),
-    organization: organizationRecord(id),
+    organization: organizationRecordOf(id),
   }))
 
   route.get('/moment/rule/list', ({ actor }): MomentRuleRecord[] => momentRulesOf(actor.id))
@@ -83,9 +88,9 @@ export function accountRoutes(route: Routes) {
       throw new Refusal('用户不存在')
     if (ruleOf(actor.id, targetId, type))
       return
-    // Removes the moments that the target's app has already loaded.
+    // Removes the user's moments from the app of the person who may no longer see them.
     if (type === 0)
-      momentsOf(actor.id).filter(moment => maySeeMoment(moment, targetId)).forEach(({ id }) => notifyMoment(ACTION.momentDeleted, id, targetId))
+      momentsOf(actor.id).filter(moment => maySeeMoment(moment, targetId)).forEach(({ id }) => notifyUserOfMoment(ACTION.momentDeleted, id, targetId))
     momentRules.add({ uid: actor.id, targetId, type })
   })
   route.delete('/moment/rule/:uid/:type', ({ actor, fields }) => {
@@ -105,6 +110,6 @@ export function accountRoutes(route: Routes) {
     ideasOf(actor.id).forEach(({ id }) => ideas.remove(id))
     users.change(actor.id, { telephone: '', name: '已注销用户', motto: '', email: '', portrait: undefined, banned: now() })
     endSessionsOf(actor.id)
-    closeMailboxes(actor.id)
+    deleteUserMailboxes(actor.id)
   })
 }

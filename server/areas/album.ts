@@ -1,15 +1,15 @@
 import type { Routes, SignedInRequest } from '../kernel'
 import type { Moment, MomentEntry } from '../world/moments'
 import type { AlbumComment, AlbumPage, AlbumPost, AlbumPostPage, AlbumReport } from '@/wire/album'
-import { readJson } from '@/common/json'
+import { tryParseJson } from '@/common/json'
 import { get_text_length } from '@/common/texts/shorten'
 import { formatChinaTime } from '@/common/time/china'
 import { PUBLISHED } from '@/wire/album'
 import { LIKE, MOMENT_TYPE } from '@/wire/moment'
 import { avatarUrl, fileUrl, originOf } from '../files/urls'
-import { deleteMomentEverywhere } from '../messaging/notifyMoment'
+import { deleteMomentEverywhere } from '../messaging/notifyMomentViewers'
 import { Refusal } from '../refusal'
-import { maySeeMoment, momentEntriesOf, moments, visibleMomentsOf } from '../world/moments'
+import { commentsAndLikesOf, maySeeMoment, moments, visibleMomentsOf } from '../world/moments'
 import { nameOf, users } from '../world/people'
 
 const PAGE_SIZE = 15
@@ -18,20 +18,20 @@ const MAX_SHARED_TEXT = 40
 const timeOf = ({ createTime }: { createTime: number }) => formatChinaTime(createTime).slice(0, 16)
 const toAuthor = (request: SignedInRequest, uid: number) => ({ uid, avatar: avatarUrl(request, uid), nickname: nameOf(uid) })
 
-/** The tags by which an album can be filtered: the moment's kind and place */
+/** Returns the tags by which an album can be filtered: the kind of the moment (text, picture, video) and its place. */
 function tagsOf({ type, addressName }: Readonly<Moment>): string[] {
   const kind = type === MOMENT_TYPE.text ? '文字' : type === MOMENT_TYPE.video ? '视频' : '图片'
   return [kind, ...addressName ? [addressName] : []]
 }
 
-const filesOf = ({ content }: Readonly<Moment>) => [readJson<{ bucket: string, image: string, video?: string }[]>(content) ?? []].flat()
+const filesOf = ({ content }: Readonly<Moment>) => [tryParseJson<{ bucket: string, image: string, video?: string }[]>(content) ?? []].flat()
 
-const textCommentsOf = (request: SignedInRequest, id: number) => momentEntriesOf(id, request.actor.id).filter(({ type, deleted }) => type !== LIKE && !deleted)
+const textCommentsOf = (request: SignedInRequest, id: number) => commentsAndLikesOf(id, request.actor.id).filter(({ type, deleted }) => type !== LIKE && !deleted)
 const toCommentFields = (request: SignedInRequest, entry: Readonly<MomentEntry>) =>
   ({ id: entry.id, ...toAuthor(request, entry.uid), content: entry.content ?? '', datetime: timeOf(entry) })
 
 function toPostFields(request: SignedInRequest, moment: Readonly<Moment>) {
-  const likes = momentEntriesOf(moment.id, request.actor.id).filter(({ type }) => type === LIKE)
+  const likes = commentsAndLikesOf(moment.id, request.actor.id).filter(({ type }) => type === LIKE)
   const isVideo = moment.type === MOMENT_TYPE.video
   const pictures = filesOf(moment).map(({ bucket, image }) => image && fileUrl(request, bucket, image))
   return {
@@ -58,7 +58,7 @@ function toAlbumPost(request: SignedInRequest, moment: Readonly<Moment>): AlbumP
 function commentsOf(request: SignedInRequest, id: number): AlbumComment[] {
   const all = textCommentsOf(request, id)
   const comments = all.filter(({ parentId }) => !all.some(one => one.id === parentId))
-  // Replies to replies are listed under the first comment, too.
+  // Finds the comment that started a thread: all replies of the thread are listed under it.
   const rootOf = (entry: Readonly<MomentEntry>): number => {
     const parent = all.find(one => one.id === entry.parentId)
     return parent ? rootOf(parent) : entry.id
@@ -74,21 +74,21 @@ const findVisibleMoment = ({ actor }: SignedInRequest, id: number) => {
   return moment && maySeeMoment(moment, actor.id) ? moment : undefined
 }
 
-/** The older album pages, which display the moments of friends */
-export function albumRoutes(route: Routes) {
+/** For the older album pages, which display the moments of one user */
+export function momentAlbumRoutes(route: Routes) {
   route.get('/album/friends', (request): AlbumPage | AlbumReport => {
     const { fields, actor } = request
     const uid = fields.number('uid', 0) || actor.id
     if (!users.get(uid))
       return { message: '用户不存在', type: 'error', redirect: '' }
     const [all, tag, from] = [visibleMomentsOf(uid, actor.id), fields.text('tag', ''), (Math.max(1, fields.number('page', 1)) - 1) * PAGE_SIZE]
-    const found = all.filter(moment => !tag || tagsOf(moment).includes(tag))
+    const taggedMoments = all.filter(moment => !tag || tagsOf(moment).includes(tag))
     const isOwn = uid === actor.id
     return {
       title: isOwn ? '我的动态' : `${nameOf(uid)}的动态`,
       uid,
       albumbgurl: fileUrl(request, 'moment-wallpaper', String(uid)),
-      albums: found.slice(from, from + PAGE_SIZE).map(moment => toAlbumPost(request, moment)),
+      albums: taggedMoments.slice(from, from + PAGE_SIZE).map(moment => toAlbumPost(request, moment)),
       allowpost: isOwn,
       tags: [...new Set(all.flatMap(tagsOf))],
       member: toAuthor(request, uid),

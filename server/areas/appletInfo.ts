@@ -23,7 +23,7 @@ const LODGE = {
 }
 const CUP = { id: 1, goodsId: 12, typeId: 3, coverImage: '/file/shop/drawn-sea-7.png', description: '保温杯', address: '杭州' }
 
-/** The events that each mini program can send to the app */
+/** The buttons on the page of each mini program, with the event that each sends to the app */
 const EVENTS: Record<string, Event[]> = {
   [MINI_PROGRAMS.charity]: [['分享项目', 'share', LIBRARY], CLOSE],
   [MINI_PROGRAMS.wheel]: [['邀请助力', 'share', { recordId: 1, userId: 1, targetScore: 50 }], CLOSE],
@@ -54,12 +54,12 @@ function ensureProgram(id: string): string {
 }
 
 function createProgramPage(id: string): string {
-  const given = JSON.stringify({ name: MINI_PROGRAM_NAMES[id], events: EVENTS[id] })
-  return readFileSync(new URL('../sites/program.html', import.meta.url), 'utf8').split('/* what the server puts here */ null').join(given)
+  const pageData = JSON.stringify({ name: MINI_PROGRAM_NAMES[id], events: EVENTS[id] })
+  return readFileSync(new URL('../sites/program.html', import.meta.url), 'utf8').split('/* what the server puts here */ null').join(pageData)
 }
 
-/** Replaces the mini programs of other companies by simple pages that send the same events */
-export function miniProgramRoutes(route: Routes) {
+/** Serves a simple page in place of each mini program of another company. It sends the same events to the app. */
+export function simulatedMiniProgramRoutes(route: Routes) {
   route.get('/appletInfo/getAppletInfo', (request): AppletInfo => ({ version: 1, appletPath: `${originOf(request)}/applet/${ensureProgram(request.fields.text('appId'))}` }))
   route.open.get('/applet/:id', ({ fields, reply }): FastifyReply =>
     reply.type('text/html; charset=utf-8').header('access-control-allow-origin', '*').send(createProgramPage(ensureProgram(fields.text('id')))))

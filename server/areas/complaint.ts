@@ -12,7 +12,7 @@ function goalOf({ fields }: SignedInRequest): ComplaintGoal {
   return goal === 1 || goal === 2 || goal === 3 ? goal : 0
 }
 
-/** The pictures of a complaint. Throws unless the user has uploaded them for it. */
+/** Returns the pictures of a complaint; throws unless the user has uploaded them for a complaint. */
 function evidenceOf({ actor, fields }: SignedInRequest): string[] {
   const pictures = fields.list<string>('img', []).map(String)
   const isOwn = (address: string) => {
@@ -26,7 +26,9 @@ function evidenceOf({ actor, fields }: SignedInRequest): string[] {
 
 export function complaintRoutes(route: Routes) {
   route.get('/complaint/typeList', (request): ComplaintType[] => complaintReasonsFor(goalOf(request)))
-  /** A complaint about a user without a chosen reason */
+  /**
+   * Stores a complaint about a user that was written without choosing a reason. It gets the last reason of the list.
+   */
   route.once.post('/feedback', ({ actor, fields }) => {
     const fid = fields.number('fid')
     if (!users.get(fid))

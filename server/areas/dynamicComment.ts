@@ -5,9 +5,9 @@ import type { DynamicListPage } from '@/wire/dynamics'
 import { INTERACTION, INTERACTION_PART } from '@/wire/interaction'
 import { now } from '../clock'
 import { avatarUrl } from '../files/urls'
-import { notifyInteraction } from '../messaging/notifyInteraction'
+import { recordInteractionAndNotify } from '../messaging/recordInteractionAndNotify'
 import { Refusal } from '../refusal'
-import { commentLikes, comments, commentsOn, findCommentLike, likesOfComment, maySeeComment, removeComment, repliesTo } from '../world/dynamicComments'
+import { commentLikes, comments, findCommentLike, likesOfComment, maySeeComment, removeCommentWithReplies, visibleCommentsOn, visibleRepliesTo } from '../world/dynamicComments'
 import { findDynamic, maySeeDynamic } from '../world/dynamics'
 import { nameOf } from '../world/people'
 
@@ -39,7 +39,7 @@ function toDynamicComment({ id, uid, content, createTime, recoverUid }: Readonly
     avatar: avatarUrl(request, uid),
     likeNum: likesOfComment(id).length,
     isLike: !!findCommentLike(request.actor.id, id),
-    childCount: repliesTo(id, request.actor.id).length,
+    childCount: visibleRepliesTo(id, request.actor.id).length,
     ...recoverUid && { recoverUid, recoverName: nameOf(recoverUid) },
   }
 }
@@ -49,7 +49,7 @@ function pageOf(all: Readonly<Comment>[], request: SignedInRequest): DynamicList
   return { currentPage, totalElements: all.length, content: all.slice((currentPage - 1) * PAGE_SIZE, currentPage * PAGE_SIZE).map(one => toDynamicComment(one, request)) }
 }
 
-function publish(request: SignedInRequest): number {
+function publishComment(request: SignedInRequest): number {
   const { fields, actor } = request
   const dynamic = getVisiblePost(fields.number('momentId'), request)
   const content = fields.text('content', '')
@@ -57,37 +57,38 @@ function publish(request: SignedInRequest): number {
     throw new Refusal('评论内容不可为空')
   if (content.length > MAX_LENGTH)
     throw new Refusal('评论内容过长')
-  const answered = fields.has('commentId') ? getVisibleComment(fields.number('commentId'), request) : undefined
-  if (answered && answered.dynamicId !== dynamic.id)
+  const repliedComment = fields.has('commentId') ? getVisibleComment(fields.number('commentId'), request) : undefined
+  if (repliedComment && repliedComment.dynamicId !== dynamic.id)
     throw new Refusal('评论已删除')
-  // Replies have only one level: a reply to a reply belongs to the same comment and names its addressee.
-  const parentId = answered && (answered.parentId ?? answered.id)
-  const { id } = comments.add({ uid: actor.id, dynamicId: dynamic.id, parentId, recoverUid: answered?.parentId ? answered.uid : undefined, content, createTime: now() })
+  // Replies have only one level: a reply to a reply is stored under the same comment, with the user whom it answers in
+  // `recoverUid`.
+  const parentId = repliedComment && (repliedComment.parentId ?? repliedComment.id)
+  const { id } = comments.add({ uid: actor.id, dynamicId: dynamic.id, parentId, recoverUid: repliedComment?.parentId ? repliedComment.uid : undefined, content, createTime: now() })
   request.created = id
   const notice = { from: actor.id, dynamicId: dynamic.id, commentId: id, commentParentId: parentId, commentContent: content }
-  notifyInteraction({ ...notice, uid: actor.id, type: INTERACTION.sent, childType: answered ? INTERACTION_PART.sentOnComment : INTERACTION_PART.sentOnPost })
-  if (answered)
-    notifyInteraction({ ...notice, uid: answered.uid, type: INTERACTION.received, childType: INTERACTION_PART.onComment })
-  if (answered?.uid !== dynamic.uid)
-    notifyInteraction({ ...notice, uid: dynamic.uid, type: INTERACTION.received, childType: INTERACTION_PART.onPost })
-  return commentsOn(dynamic.id, actor.id).length
+  recordInteractionAndNotify({ ...notice, uid: actor.id, type: INTERACTION.sent, childType: repliedComment ? INTERACTION_PART.sentOnComment : INTERACTION_PART.sentOnPost })
+  if (repliedComment)
+    recordInteractionAndNotify({ ...notice, uid: repliedComment.uid, type: INTERACTION.received, childType: INTERACTION_PART.onComment })
+  if (repliedComment?.uid !== dynamic.uid)
+    recordInteractionAndNotify({ ...notice, uid: dynamic.uid, type: INTERACTION.received, childType: INTERACTION_PART.onPost })
+  return visibleCommentsOn(dynamic.id, actor.id).length
 }
 
 export function dynamicCommentRoutes(route: Routes) {
   route.get('/momentCommentNew/commentList', (request): DynamicListPage<DynamicComment> => {
     const { id } = getVisiblePost(request.fields.number('momentId'), request)
-    return pageOf(commentsOn(id, request.actor.id).filter(({ parentId }) => !parentId).sort((one, other) => other.id - one.id), request)
+    return pageOf(visibleCommentsOn(id, request.actor.id).filter(({ parentId }) => !parentId).sort((one, other) => other.id - one.id), request)
   })
   route.get('/momentCommentNew/commentChildList', (request): DynamicListPage<DynamicComment> =>
-    pageOf(repliesTo(getVisibleComment(request.fields.number('parentId'), request).id, request.actor.id), request))
-  route.once.post('/momentCommentNew/publishComment', publish, comments)
+    pageOf(visibleRepliesTo(getVisibleComment(request.fields.number('parentId'), request).id, request.actor.id), request))
+  route.once.post('/momentCommentNew/publishComment', publishComment, comments)
 
   route.get('/momentCommentNew/delComment', (request): number => {
     const { id, uid, dynamicId } = getVisibleComment(request.fields.number('commentId'), request)
     if (uid !== request.actor.id)
       throw new Refusal('只能删除自己的评论')
-    removeComment(id)
-    return commentsOn(dynamicId, request.actor.id).length
+    removeCommentWithReplies(id)
+    return visibleCommentsOn(dynamicId, request.actor.id).length
   })
 
   route.get('/momentCommentLike/giveLike', (request): number => {
@@ -98,7 +99,7 @@ export function dynamicCommentRoutes(route: Routes) {
     }
     else {
       commentLikes.add({ uid: request.actor.id, commentId: id })
-      notifyInteraction({ uid, from: request.actor.id, type: INTERACTION.like, childType: INTERACTION_PART.comment, dynamicId, commentId: id, commentContent: content, commentParentId: parentId })
+      recordInteractionAndNotify({ uid, from: request.actor.id, type: INTERACTION.like, childType: INTERACTION_PART.comment, dynamicId, commentId: id, commentContent: content, commentParentId: parentId })
     }
     return likesOfComment(id).length
   })

@@ -6,12 +6,12 @@ import { BLOCKED_BY_PEER } from '@/common/messageRefusals'
 import { MAX_DYNAMIC_PICTURES, parseVideoContent } from '@/wire/dynamics'
 import { INTERACTION, INTERACTION_PART } from '@/wire/interaction'
 import { now } from '../clock'
-import { isFileAddress } from '../fields'
+import { isTextWithinUrlLength } from '../fields'
 import { avatarUrl, originOf } from '../files/urls'
-import { notifyInteraction } from '../messaging/notifyInteraction'
+import { recordInteractionAndNotify } from '../messaging/recordInteractionAndNotify'
 import { Refusal } from '../refusal'
-import { commentsOn, removeCommentsOn } from '../world/dynamicComments'
-import { areDynamicsVisible, dynamicCollects, dynamicLikes, dynamics as dynamicPosts, dynamicsOf, EVERYBODY, findDynamic, maySeeDynamic, NOT_CHOSEN, REVIEWED } from '../world/dynamics'
+import { removeCommentsOn, visibleCommentsOn } from '../world/dynamicComments'
+import { dynamicCollects, dynamicLikes, dynamics as dynamicPosts, dynamicsOf, EVERYBODY, findDynamic, maySeeAnyDynamicsOf, maySeeDynamic, NOT_CHOSEN, REVIEWED } from '../world/dynamics'
 import { findBlock, findFriend, friendsOf, hasBlockBetween, nameOf, users } from '../world/people'
 import { fansOf, findUserFollow, followingOf, mutualFollowsOf, userFollows } from '../world/userFollows'
 
@@ -24,13 +24,13 @@ function toDynamicPost({ id, uid, type, text, content, transpondNum, state }: Re
     uid,
     type,
     text,
-    // Seeded posts contain paths without the server's address.
+    // The files of sample posts are stored as paths; the app needs them with the server's address.
     content: content.map(one => one.replace(/(^|")(?=\/file\/)/g, `$1${originOf(request)}`)),
     transpondNum,
     state,
     likeNum: dynamicLikes.on(id).length,
     isLike: !!dynamicLikes.find(actor.id, id),
-    commentNum: commentsOn(id, actor.id).length,
+    commentNum: visibleCommentsOn(id, actor.id).length,
     collectNum: dynamicCollects.on(id).length,
     isCollect: !!dynamicCollects.find(actor.id, id),
     isFollow: !!findUserFollow(actor.id, uid),
@@ -47,13 +47,13 @@ function pageOf(all: Readonly<Dynamic>[], request: SignedInRequest): DynamicList
 
 const newestFirst = (all: Readonly<Dynamic>[]) => [...all].sort((one, other) => other.createTime - one.createTime || other.id - one.id)
 
-/** A page of a feed. Here `currentPage` of the response is the page to request next. */
+/** Returns one page of a feed, latest posts first. In this response, `currentPage` is the page to request next. */
 function feedPage(all: Readonly<Dynamic>[], request: SignedInRequest): DynamicListPage<DynamicPost> {
   const { currentPage, ...page } = pageOf(newestFirst(all), request)
   return { ...page, currentPage: currentPage + 1 }
 }
 
-const AD_PLACE = 7
+const AD_POSITION = 7
 const ADVERTISEMENT: DynamicPost = {
   id: 0,
   uid: 0,
@@ -72,11 +72,11 @@ const ADVERTISEMENT: DynamicPost = {
   state: REVIEWED,
 }
 
-/** One advertisement stands among the first posts, where there are enough. */
-function withAdvertisement(page: DynamicListPage<DynamicPost>): DynamicListPage<DynamicPost> {
+/** Inserts an advertisement after the seventh post of the first page, if the page has more than seven. */
+function insertAdvertisement(page: DynamicListPage<DynamicPost>): DynamicListPage<DynamicPost> {
   const { content } = page
   const isFirst = page.currentPage === 2
-  return isFirst && content.length > AD_PLACE ? { ...page, content: content.toSpliced(AD_PLACE, 0, ADVERTISEMENT) } : page
+  return isFirst && content.length > AD_POSITION ? { ...page, content: content.toSpliced(AD_POSITION, 0, ADVERTISEMENT) } : page
 }
 
 function getVisibleDynamic({ fields, actor }: Pick<SignedInRequest, 'fields' | 'actor'>): Readonly<Dynamic> {
@@ -86,7 +86,10 @@ function getVisibleDynamic({ fields, actor }: Pick<SignedInRequest, 'fields' | '
   return dynamic
 }
 
-/** Creates the endpoint that adds the user's like to a post, or removes it, and returns their number. Also for saved posts. */
+/**
+ * Creates an endpoint that adds the user's like to a post, or removes it if there is one, and returns the number of
+ * likes. Also used for saving posts.
+ */
 function createMarkToggle({ all, on, find }: typeof dynamicLikes, type: InteractionNotice['type'], childType: number) {
   return (request: SignedInRequest): number => {
     const { id, uid } = getVisibleDynamic(request)
@@ -96,7 +99,7 @@ function createMarkToggle({ all, on, find }: typeof dynamicLikes, type: Interact
     }
     else {
       all.add({ uid: request.actor.id, dynamicId: id })
-      notifyInteraction({ uid, from: request.actor.id, type, childType, dynamicId: id })
+      recordInteractionAndNotify({ uid, from: request.actor.id, type, childType, dynamicId: id })
     }
     return on(id).length
   }
@@ -104,11 +107,11 @@ function createMarkToggle({ all, on, find }: typeof dynamicLikes, type: Interact
 
 const MAX_TEXT_LENGTH = 210
 
-function publish(request: SignedInRequest): void {
+function publishDynamic(request: SignedInRequest): void {
   const { fields, actor } = request
   const [text, type, content] = [fields.text('text', ''), fields.text('type') as NewDynamic['type'], fields.list<string>('content', [])]
-  const fits = type === 'arr' ? text.trim() !== '' && !content.length : type === 'video' ? content.length === 1 && !!parseVideoContent(content[0]) : type === 'image' && content.length > 0
-  if (!fits || !content.every(isFileAddress))
+  const isComplete = type === 'arr' ? text.trim() !== '' && !content.length : type === 'video' ? content.length === 1 && !!parseVideoContent(content[0]) : type === 'image' && content.length > 0
+  if (!isComplete || !content.every(isTextWithinUrlLength))
     throw new Refusal('内容不能为空')
   if (text.length > MAX_TEXT_LENGTH || content.length > MAX_DYNAMIC_PICTURES)
     throw new Refusal('内容过长')
@@ -129,7 +132,7 @@ function publish(request: SignedInRequest): void {
   }).id
 }
 
-function relationPage(uids: number[], request: SignedInRequest): DynamicListPage<FollowRelation> {
+function followRelationPage(uids: number[], request: SignedInRequest): DynamicListPage<FollowRelation> {
   const { actor, fields } = request
   if (fields.has('uid') && hasBlockBetween(fields.number('uid'), actor.id))
     return { currentPage: 1, totalElements: 0, content: [] }
@@ -149,13 +152,16 @@ function relationPage(uids: number[], request: SignedInRequest): DynamicListPage
 
 const postedBy = (uid: number) => newestFirst(dynamicsOf(uid))
 
-/** The posts that a user has liked or saved, latest first; none if the requesting user may not see that user's posts. */
+/**
+ * Returns the posts that a user has liked or saved, latest first; none if the requesting user may not see that user's
+ * posts.
+ */
 function dynamicsMarkedBy({ by }: typeof dynamicLikes, { fields, actor }: SignedInRequest): Readonly<Dynamic>[] {
   const uid = fields.number('fid')
-  return areDynamicsVisible(uid, actor.id) ? by(uid).sort((one, other) => other.id - one.id).flatMap(({ dynamicId }) => findDynamic(dynamicId) ?? []) : []
+  return maySeeAnyDynamicsOf(uid, actor.id) ? by(uid).sort((one, other) => other.id - one.id).flatMap(({ dynamicId }) => findDynamic(dynamicId) ?? []) : []
 }
 
-function follow({ actor, fields }: SignedInRequest): void {
+function followUser({ actor, fields }: SignedInRequest): void {
   const followUid = fields.number('followUid')
   if (!users.get(followUid) || followUid === actor.id)
     throw new Refusal('用户不存在')
@@ -164,16 +170,16 @@ function follow({ actor, fields }: SignedInRequest): void {
   if (findUserFollow(actor.id, followUid))
     return
   userFollows.add({ uid: actor.id, followUid, createtime: now() })
-  notifyInteraction({ uid: followUid, from: actor.id, type: INTERACTION.follow, childType: 0 })
+  recordInteractionAndNotify({ uid: followUid, from: actor.id, type: INTERACTION.follow, childType: 0 })
 }
 
-export function dynamicsRoutes(route: Routes) {
+export function dynamicAndFollowRoutes(route: Routes) {
   route.get('/momentNew/meList', (request): DynamicListPage<DynamicPost> => pageOf(postedBy(request.actor.id), request))
   route.get('/momentNew/otherUserList', (request): DynamicListPage<DynamicPost> => pageOf(postedBy(request.fields.number('fid')), request))
   route.get('/momentNew/giveLikeDynamic', (request): DynamicListPage<DynamicPost> => pageOf(dynamicsMarkedBy(dynamicLikes, request), request))
   route.get('/momentNew/collectDynamic', (request): DynamicListPage<DynamicPost> => pageOf(dynamicsMarkedBy(dynamicCollects, request), request))
 
-  route.get('/momentNew/recommendList', (request): DynamicListPage<DynamicPost> => withAdvertisement(feedPage(dynamicPosts.all(), request)))
+  route.get('/momentNew/recommendList', (request): DynamicListPage<DynamicPost> => insertAdvertisement(feedPage(dynamicPosts.all(), request)))
   route.get('/momentNew/cityWideList', (request): DynamicListPage<DynamicPost> =>
     feedPage(dynamicPosts.all().filter(({ cityName }) => !!cityName && cityName === request.fields.text('cityName', '')), request))
   route.get('/momentNew/friendList', (request): DynamicListPage<DynamicPost> =>
@@ -196,15 +202,15 @@ export function dynamicsRoutes(route: Routes) {
     removeCommentsOn(id)
     dynamicPosts.remove(id)
   })
-  route.once.post('/momentNew/publishDynamic', publish, dynamicPosts)
+  route.once.post('/momentNew/publishDynamic', publishDynamic, dynamicPosts)
 
   route.get('/userAnchorRelation/followList', (request): DynamicListPage<FollowRelation> =>
-    relationPage(followingOf(request.fields.number('uid')).map(({ followUid }) => followUid), request))
+    followRelationPage(followingOf(request.fields.number('uid')).map(({ followUid }) => followUid), request))
   route.get('/userAnchorRelation/fansList', (request): DynamicListPage<FollowRelation> =>
-    relationPage(fansOf(request.fields.number('uid')).map(({ uid }) => uid), request))
+    followRelationPage(fansOf(request.fields.number('uid')).map(({ uid }) => uid), request))
   route.get('/userAnchorRelation/mutualFollowList', (request): DynamicListPage<FollowRelation> =>
-    relationPage(mutualFollowsOf(request.actor.id).map(({ followUid }) => followUid), request))
-  route.post('/userAnchorRelation/addUserAnchor', follow)
+    followRelationPage(mutualFollowsOf(request.actor.id).map(({ followUid }) => followUid), request))
+  route.post('/userAnchorRelation/addUserAnchor', followUser)
   route.post('/userAnchorRelation/delUserAnchor', ({ actor, fields }) => {
     const relation = findUserFollow(actor.id, fields.number('followUid'))
     if (relation)

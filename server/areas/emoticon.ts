@@ -13,7 +13,7 @@ function getRequestedPack({ fields }: SignedInRequest): Readonly<Emoticon> {
   return pack
 }
 
-export function emoticonRoutes(route: Routes) {
+export function emoticonPackRoutes(route: Routes) {
   route.get('/emoticon/mall/list/:page', ({ fields }): EmoticonPackage[] => {
     const first = fields.number('page') * PAGE_SIZE
     return emoticons.all().slice(first, first + PAGE_SIZE)

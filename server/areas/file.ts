@@ -10,7 +10,7 @@ import { MAX_PICTURE_PIXELS } from '@/wire/upload'
 import { now } from '../clock'
 import { buckets, uploadFolders } from '../files/buckets'
 import { SAFE_HEADERS, sendStoredFile } from '../files/sendStored'
-import { discardUpload, ensureUploadIsPicture, findFile, receiveUpload, storeFile } from '../files/store'
+import { discardUpload, ensurePictureWithinLimits, findFile, receiveUpload, storeOrReplaceFile } from '../files/store'
 import { isPrivateBucket, isValidUrlSignature, originOf, signedFileUrl } from '../files/urls'
 import { drawDefaultPicture } from '../pictures/defaultPicture'
 import { Refusal } from '../refusal'
@@ -18,15 +18,15 @@ import { PRIVATE_FOLDER } from '../shop/pictures'
 import { membershipsOf } from '../world/groups'
 import { friendsOf, users } from '../world/people'
 import { isValidSignature, signText } from '../world/secret'
-import { enforceReceiverLimit, enforceWriteLimit } from '../writeLimits'
+import { enforcePacketLimit, enforceWriteLimit } from '../writeLimits'
 
 const SIGNATURE_VALID_MS = 10 * 60_000
 const CACHE_FOREVER = 'public, max-age=31536000, immutable'
 const CACHE_SHORTLY = 'public, max-age=300'
 
 /**
- * Receives the single file of an upload. `admit` gets the fields sent before the file, and may throw before any of it
- * is stored.
+ * Receives an upload with exactly one file. `admit` gets the fields sent before the file, and may throw before any of
+ * the file is stored.
  */
 async function receiveFile({ request }: RequestContext, admit?: (fields: Record<string, string>) => void): Promise<{ file: ReceivedFile, name: string }> {
   const fields: Record<string, string> = {}
@@ -44,7 +44,7 @@ async function receiveFile({ request }: RequestContext, admit?: (fields: Record<
     }
   }
   catch (error) {
-    // There was a second file, or the connection broke after the first one.
+    // The upload failed after its file had arrived, for example because it contains a second one: deletes the file.
     if (file)
       discardUpload(file.file)
     throw error
@@ -69,7 +69,7 @@ function ensureMayWrite(actor: Readonly<User>, bucket: string, name: string): vo
 }
 
 function save(context: RequestContext, actor: Readonly<User>, file: ReceivedFile, bucket: string, name: string): UploadedFile {
-  storeFile(file, bucket, name, actor)
+  storeOrReplaceFile(file, bucket, name, actor)
   return { bucket, name, url: signedFileUrl(context, bucket, name) }
 }
 
@@ -77,9 +77,9 @@ async function upload(context: RequestContext, actor: Readonly<User>, file: Rece
   try {
     ensureMayWrite(actor, bucket, name)
     const { isReplaceable, maxPixels = MAX_PICTURE_PIXELS, notify } = buckets.get(bucket)!
-    const { type } = isReplaceable ? ensureUploadIsPicture(file, maxPixels) : file
+    const { type } = isReplaceable ? ensurePictureWithinLimits(file, maxPixels) : file
     if (notify)
-      enforceReceiverLimit(actor.id, friendsOf(actor.id).length + membershipsOf(actor.id).length)
+      enforcePacketLimit(actor.id, friendsOf(actor.id).length + membershipsOf(actor.id).length)
     const saved = save(context, actor, { ...file, type }, bucket, name)
     notify?.(name)
     return saved
@@ -101,15 +101,15 @@ function checkPermit({ policy = '', signature = '' }: Record<string, string>): P
   return { actor, bucket, name }
 }
 
-export function fileRoutes(route: Routes) {
+export function uploadAndDownloadRoutes(route: Routes) {
   route.open.get('/file/:bucket/:name', async ({ fields, request, reply }): Promise<FastifyReply> => {
     const [bucket, name] = [fields.text('bucket'), fields.text('name')]
-    const closed = isPrivateBucket(bucket)
-    const isShut = closed && !isValidUrlSignature(bucket, name, fields.number('until', 0), fields.text('signature', ''))
-    const stored = bucket === PRIVATE_FOLDER || isShut ? undefined : findFile(bucket, name)
-    reply.headers({ ...SAFE_HEADERS, 'cache-control': closed ? 'no-store' : buckets.get(bucket)?.isReplaceable ? CACHE_SHORTLY : CACHE_FOREVER })
+    const isPrivate = isPrivateBucket(bucket)
+    const isForbidden = isPrivate && !isValidUrlSignature(bucket, name, fields.number('until', 0), fields.text('signature', ''))
+    const stored = bucket === PRIVATE_FOLDER || isForbidden ? undefined : findFile(bucket, name)
+    reply.headers({ ...SAFE_HEADERS, 'cache-control': isPrivate ? 'no-store' : buckets.get(bucket)?.isReplaceable ? CACHE_SHORTLY : CACHE_FOREVER })
     if (!stored) {
-      const picture = isShut ? undefined : await drawDefaultPicture(bucket, name, request.ip)
+      const picture = isForbidden ? undefined : await drawDefaultPicture(bucket, name, request.ip)
       reply.header('cache-control', CACHE_SHORTLY)
       if (!picture)
         return reply.code(404).send({ code: 404, message: '文件不存在' })
@@ -130,7 +130,7 @@ export function fileRoutes(route: Routes) {
   route.post('/file/:bucket/:name', uploadNamed)
   route.post('/file/base64/:bucket/:name', uploadNamed)
 
-  /** Returns signed fields for the upload of one file. Whoever has them may upload it for ten minutes. */
+  /** Returns signed fields with which one file can be uploaded in the next ten minutes, without signing in. */
   route.get('/file/upload/sign', (request): UploadSign => {
     const [bucket, name] = [request.fields.text('bucket'), request.fields.text('name')]
     ensureMayWrite(request.actor, bucket, name)
@@ -147,7 +147,7 @@ export function fileRoutes(route: Routes) {
     return upload(context, actor, file, bucket, name)
   })
 
-  /** Uploads a file under a random name; only the extension comes from the app. */
+  /** Stores a file under a random name; only the extension comes from the app. */
   route.post('/inner/file/upload/:folder', async (request): Promise<UploadedFile> => {
     const folder = uploadFolders.find(one => one === request.fields.text('folder'))
     if (!folder)

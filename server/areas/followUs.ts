@@ -3,7 +3,7 @@ import type { SocialAccount } from '@/wire/followUs'
 import { fileUrl } from '../files/urls'
 import { socialAccounts } from '../world/socialAccounts'
 
-export function followUsRoutes(route: Routes) {
+export function companySocialAccountRoutes(route: Routes) {
   route.get('/followUs/list', (request): SocialAccount[] => socialAccounts.all().map(({ id, name }) => ({
     name,
     iconImg: fileUrl(request, 'follow-us-icon', String(id)),

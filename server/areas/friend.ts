@@ -9,10 +9,10 @@ import { ACTION } from '@/wire/packets'
 import { channel } from '../channel'
 import { now } from '../clock'
 import { avatarUrl } from '../files/urls'
-import { createReplyWithFields } from '../kernel'
+import { createReplyWithExtraFields } from '../kernel'
 import { Refusal } from '../refusal'
-import { findMember, isGroupAdmin } from '../world/groups'
-import { befriend, blocks, blocksAgainst, blocksOf, findBlock, findFriend, findFriendRequest, friendRequests, friendRequestsOf, friends, toPublicRecord, unfriend, users, usersByKey } from '../world/people'
+import { findGroupMember, isGroupAdmin } from '../world/groups'
+import { befriend, blocks, blocksAgainst, blocksOf, findBlock, findFriend, findFriendRequest, friendRequests, friendRequestsFromOrTo, friends, toPublicRecord, unfriend, users, usersByKey } from '../world/people'
 import { findUserFollow, userFollows } from '../world/userFollows'
 
 const PAGE_SIZE = 20
@@ -21,12 +21,12 @@ function notify(uid: number, action: string, from: number, content = '', session
   channel.deliver(uid, { action, sender: String(from), receiver: String(uid), content, timestamp: now() }, session)
 }
 
-/** Accepts a friend request; returns when the friendship began. */
+/** Accepts a friend request, and notifies both users. Returns when the friendship began. */
 function acceptRequest(request: Readonly<FriendRequest>, alias = ''): number {
   const { id, fid, uid } = request
   friendRequests.change(id, { state: REQUEST_ACCEPTED })
   befriend(uid, fid, alias)
-  // Both users get the same packet: it starts the chat on both sides.
+  // Both users get the same packet, because it makes their apps open the new chat.
   const timestamp = now()
   const packet = { action: ACTION.friendAccepted, sender: String(uid), receiver: String(fid), timestamp }
   channel.deliver(fid, packet)
@@ -34,7 +34,10 @@ function acceptRequest(request: Readonly<FriendRequest>, alias = ''): number {
   return timestamp
 }
 
-/** Finds the user to whom a request is addressed: by key from a profile, or by id from a chat. */
+/**
+ * Returns the user who shall get a friend request: found by `userKey` when sent from a profile, and by `id` when sent
+ * from a chat. Throws if there is no such account.
+ */
 function getAddressee({ fields }: SignedInRequest): Readonly<User> {
   const key = fields.text('userKey', '0')
   const user = key === '0' ? users.get(fields.number('id')) : usersByKey(key).at(0)
@@ -52,22 +55,22 @@ function requestFriendship(request: SignedInRequest): void {
     throw new Refusal('你们已经是好友了')
   if (findBlock(user.id, actor.id))
     throw new Refusal(BLOCKED_BY_PEER)
-  const theirs = findFriendRequest(user.id, actor.id)
-  // The other user has already asked: accept that request.
-  if (theirs?.state === REQUEST_PENDING) {
-    acceptRequest(theirs)
+  const theirRequest = findFriendRequest(user.id, actor.id)
+  // The other user has already sent a friend request: accepts that one.
+  if (theirRequest?.state === REQUEST_PENDING) {
+    acceptRequest(theirRequest)
     return
   }
-  const fresh = { message: fields.line('message', ''), state: REQUEST_PENDING, createtime: now() } as const
+  const newRequest = { message: fields.line('message', ''), state: REQUEST_PENDING, createtime: now() } as const
   const existing = findFriendRequest(actor.id, user.id)
-  const sent = existing ? friendRequests.change(existing.id, fresh) : friendRequests.add({ fid: actor.id, uid: user.id, ...fresh })
+  const sent = existing ? friendRequests.change(existing.id, newRequest) : friendRequests.add({ fid: actor.id, uid: user.id, ...newRequest })
   if (user.verify)
     acceptRequest(sent)
   else
     notify(user.id, ACTION.friendAsked, actor.id, sent.message)
 }
 
-/** The friend request from `uid` that the user hasn't answered yet; throws when there is none. */
+/** Returns the friend request from `uid` that the user hasn't answered yet; throws when there is none. */
 function getPendingRequest({ actor, fields }: SignedInRequest): Readonly<FriendRequest> {
   const request = findFriendRequest(fields.number('uid'), actor.id)
   if (request?.state !== REQUEST_PENDING)
@@ -75,7 +78,7 @@ function getPendingRequest({ actor, fields }: SignedInRequest): Readonly<FriendR
   return request
 }
 
-/** A friend request as listed for either side, with the other user's name and avatar */
+/** Returns a friend request for the list of either user, with the name and avatar of the other one. */
 function toFriendApplication(application: Readonly<FriendRequest>, request: SignedInRequest): FriendApplication {
   const other = users.get(application.fid === request.actor.id ? application.uid : application.fid)
   return {
@@ -94,18 +97,18 @@ export function friendRoutes(route: Routes) {
   route.post('/friend/groupApply', (request) => {
     const groupId = request.fields.number('groupId')
     const user = getAddressee(request)
-    if (!findMember(groupId, request.actor.id) || !findMember(groupId, user.id))
+    if (!findGroupMember(groupId, request.actor.id) || !findGroupMember(groupId, user.id))
       throw new Refusal('对方不在该群聊中')
     if (user.groupAdd && !isGroupAdmin(request.actor.id, groupId))
       throw new Refusal('对方不允许通过群聊添加好友')
     requestFriendship(request)
   })
-  route.post('/friend/accept', (request): ExtendedReply<AcceptedFriendship> => createReplyWithFields(undefined, { timestamp: acceptRequest(getPendingRequest(request), request.fields.line('alias', '')) }))
+  route.post('/friend/accept', (request): ExtendedReply<AcceptedFriendship> => createReplyWithExtraFields(undefined, { timestamp: acceptRequest(getPendingRequest(request), request.fields.line('alias', '')) }))
   route.post('/friend/refuse', (request) => {
     friendRequests.change(getPendingRequest(request).id, { state: REQUEST_REFUSED })
   })
   route.get('/newFriend/list', (request): FriendApplicationPage => {
-    const all = friendRequestsOf(request.actor.id).sort((one, other) => other.createtime - one.createtime)
+    const all = friendRequestsFromOrTo(request.actor.id).sort((one, other) => other.createtime - one.createtime)
     const first = (request.fields.number('currentPage', 1) - 1) * PAGE_SIZE
     return { totalElements: all.length, content: all.slice(first, first + PAGE_SIZE).map(one => toFriendApplication(one, request)) }
   })
@@ -121,7 +124,7 @@ export function friendRoutes(route: Routes) {
     if (!unfriend(actor.id, uid))
       return
     notify(uid, ACTION.unfriended, actor.id)
-    // Removes the friend on the user's other devices, too.
+    // The user's other devices remove the friend, too.
     notify(actor.id, ACTION.unfriended, uid, '', session)
   })
 
@@ -135,7 +138,7 @@ export function friendRoutes(route: Routes) {
       friendBlackList: records(blocksAgainst(actor.id).map(block => block.uid)),
     }
   })
-  /** DELETE blocks a user, POST unblocks them. */
+  /** In this API, DELETE blocks a user, and POST unblocks them. */
   route.delete('/friend/blacklist/:uid', ({ actor, fields }) => {
     const uid = fields.number('uid')
     if (!users.get(uid) || uid === actor.id)

@@ -1,7 +1,10 @@
 import type { Routes } from '../kernel'
 import { payOrdersWithPoints } from '../shop/paying'
 
-/** Pays for goods with points. It's on the main server, because the shop has no access to points. */
-export function goodsPaymentsRoutes(route: Routes) {
+/**
+ * Pays orders of goods with points. This endpoint belongs to the main API, because the shop's own API has no access to
+ * points.
+ */
+export function goodsPointsPaymentRoutes(route: Routes) {
   route.once.post('/kvt/payGoodsOrder', (request): void => payOrdersWithPoints(request))
 }

@@ -4,13 +4,13 @@ import type { GroupInfo } from '@/wire/group'
 import { MAX_NOTICE_LENGTH, MEMBER, OWNER } from '@/wire/group'
 import { ACTION } from '@/wire/packets'
 import { now } from '../clock'
-import { ensureCanCreateGroup } from '../messaging/groupLimits'
-import { signInvitation } from '../messaging/invitations'
-import { addMember, addMembers, filterInvitees, removeMember } from '../messaging/membership'
-import { createActorTitle, notifyMembers } from '../messaging/notifyMembers'
+import { consumeGroupAllowance } from '../messaging/groupLimits'
+import { signGroupInvitation } from '../messaging/invitations'
+import { addMembersAndNotify, addMemberToGroup, removeMemberFromGroup, validateInvitees } from '../messaging/membership'
+import { createActorTitle, notifyGroup } from '../messaging/notifyGroup'
 import { Refusal } from '../refusal'
-import { findMember, groups, isGroupAdmin, members, membersOf, robots, robotsOf } from '../world/groups'
-import { managerList, memberPageOf } from '../world/memberList'
+import { findGroupMember, groups, isGroupAdmin, members, membersOf, robots, robotsOf } from '../world/groups'
+import { createMemberPage, listGroupManagers } from '../world/memberList'
 
 const FIRST_PAGE_SIZE = 20
 
@@ -31,46 +31,46 @@ function getOwnedGroup({ actor, fields }: SignedInRequest): Readonly<Group> {
 export function groupRoutes(route: Routes) {
   route.once.post('/group', (request): number => {
     const { actor, fields } = request
-    const uids = filterInvitees(actor, fields.ids('idList'))
-    ensureCanCreateGroup(actor)
+    const uids = validateInvitees(actor, fields.ids('idList'))
+    consumeGroupAllowance(actor)
     const createtime = now()
     const group = groups.add({ uid: actor.id, name: fields.requiredLine('name', '群名称不能为空'), notice: '', state: 0, allowjoin: 0, createtime })
-    addMember(group, actor.id, OWNER)
-    addMembers(group.id, actor, uids)
+    addMemberToGroup(group, actor.id, OWNER)
+    addMembersAndNotify(group.id, actor, uids)
     request.created = group.id
     return group.id
-  }, { get: (id, { actor }) => findMember(id, actor.id) })
-  /** Returns null to users who aren't members. */
+  }, { get: (id, { actor }) => findGroupMember(id, actor.id) })
+  /** Returns a group with its first members and its managers; null to users who aren't members. */
   route.get('/group/:id', ({ actor, fields }): Required<GroupInfo> | null => {
     const group = groups.get(fields.number('id'))
-    if (!group || !findMember(group.id, actor.id))
+    if (!group || !findGroupMember(group.id, actor.id))
       return null
     return {
       ...group,
-      memberPage: memberPageOf(group.id, 0, FIRST_PAGE_SIZE),
-      manageList: managerList(group.id),
+      memberPage: createMemberPage(group.id, 0, FIRST_PAGE_SIZE),
+      manageList: listGroupManagers(group.id),
       robotList: robotsOf(group.id),
-      mark: signInvitation(group.id, actor.id),
+      mark: signGroupInvitation(group.id, actor.id),
     }
   })
 
-  // `receiver` names the user who made the change, so that their own app displays no badge for it.
+  // `receiver` is the user who changed the name or notice, so that their own app displays no unread badge for it.
   route.patch('/group/:id/name', (request) => {
     const name = request.fields.requiredLine('name', '群名称不能为空')
     const { id } = groups.change(getAdministeredGroup(request).id, { name })
-    notifyMembers(id, ACTION.groupRenamed, { content: name, receiver: String(request.actor.id), ...createActorTitle(request.actor) })
+    notifyGroup(id, ACTION.groupRenamed, { content: name, receiver: String(request.actor.id), ...createActorTitle(request.actor) })
   })
   route.post('/group/notice/add', (request) => {
     const notice = request.fields.text('text')
     if (notice.length > MAX_NOTICE_LENGTH)
       throw new Refusal(`群公告不能超过${MAX_NOTICE_LENGTH}个字`)
     const { id } = groups.change(getAdministeredGroup(request, 'groupId').id, { notice })
-    notifyMembers(id, ACTION.groupAnnounced, { content: notice, receiver: String(request.actor.id), ...createActorTitle(request.actor) })
+    notifyGroup(id, ACTION.groupAnnounced, { content: notice, receiver: String(request.actor.id), ...createActorTitle(request.actor) })
   })
 
   const mute = (state: number, action: string) => (request: SignedInRequest) => {
     const { id } = groups.change(getAdministeredGroup(request).id, { state })
-    notifyMembers(id, action)
+    notifyGroup(id, action)
   }
   route.post('/group/block/:id', mute(1, ACTION.groupMuted))
   route.delete('/group/block/:id', mute(0, ACTION.groupUnmuted))
@@ -83,18 +83,18 @@ export function groupRoutes(route: Routes) {
 
   route.post('/group/transfer/:id', (request) => {
     const { id, uid } = getOwnedGroup(request)
-    const next = findMember(id, request.fields.number('uid'))
-    if (!next || next.uid === uid)
+    const newOwner = findGroupMember(id, request.fields.number('uid'))
+    if (!newOwner || newOwner.uid === uid)
       throw new Refusal('请选择新群主')
-    members.change(findMember(id, uid)!.id, { type: MEMBER })
-    members.change(next.id, { type: OWNER })
-    groups.change(id, { uid: next.uid })
-    notifyMembers(id, ACTION.groupHandedOver, { content: String(next.uid), ...createActorTitle(request.actor) })
+    members.change(findGroupMember(id, uid)!.id, { type: MEMBER })
+    members.change(newOwner.id, { type: OWNER })
+    groups.change(id, { uid: newOwner.uid })
+    notifyGroup(id, ACTION.groupHandedOver, { content: String(newOwner.uid), ...createActorTitle(request.actor) })
   })
   route.delete('/group/:id', (request) => {
     const { id } = getOwnedGroup(request)
-    notifyMembers(id, ACTION.groupDisbanded, createActorTitle(request.actor), request.session)
-    membersOf(id).forEach(removeMember)
+    notifyGroup(id, ACTION.groupDisbanded, createActorTitle(request.actor), request.session)
+    membersOf(id).forEach(removeMemberFromGroup)
     robotsOf(id).forEach(robot => robots.remove(robot.id))
     groups.remove(id)
   })

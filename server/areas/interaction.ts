@@ -13,7 +13,7 @@ import { hasBlockBetween, nameOf } from '../world/people'
 
 const PAGE_SIZE = 20
 
-/** The post of a notice, if the user may still see it */
+/** Returns the post that a notice is about; undefined if it was deleted or the user may no longer see it. */
 function visiblePost(dynamicId: number | undefined, { actor }: SignedInRequest): Readonly<Dynamic> | undefined {
   const dynamic = findDynamic(dynamicId ?? 0)
   return dynamic && maySeeDynamic(dynamic, actor.id) ? dynamic : undefined

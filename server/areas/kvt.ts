@@ -9,7 +9,7 @@ import { consumeCaptcha } from '../signIn/captcha'
 import { redeemCode } from '../signIn/codes'
 import { decrypt } from '../signIn/decrypt'
 import { limitAnonymousLookups } from '../signIn/lookupLimits'
-import { authenticatePartner, findOrCreateUserByTelephone, findOrCreateUserOfPartner, linkPartner, userOfTelephone } from '../signIn/partner'
+import { authenticatePartner, findOrCreateLinkedUser, findUserByPartnerTelephone, linkPartner, provisionUserAndPartner } from '../signIn/partner'
 import { createVerifierFromPassword } from '../signIn/passwords'
 import { signIn } from '../signIn/signIn'
 import { linkedPartnerOf, membershipDaysLeft, partnersByTelephone } from '../world/partners'
@@ -22,38 +22,40 @@ function getQuorvelAccount(telephone: string) {
   return account
 }
 
-/** Simple questions that keep bots out */
+/** Simple questions that keep bots from doing the tasks that are rewarded */
 const QUESTIONS = [['3 + 5 = ?', '8'], ['7 × 2 = ?', '14'], ['20 - 9 = ?', '11']] as const
 const questionFor = ({ id }: { id: number }) => QUESTIONS[id % QUESTIONS.length]
 
-export function sisterPlatformRoutes(route: Routes) {
-  /** Whether a telephone number has a user here. If not, the app asks for a new password first. */
+export function sisterPlatformAccountRoutes(route: Routes) {
+  /**
+   * Whether a telephone number has a user here. If not, the app asks for a new password before it signs in with a code.
+   */
   route.open.get('/user/userIsExist', ({ fields, request }): AccountExists => {
     limitAnonymousLookups(request.ip)
     const telephone = fields.text('areaCode', '') + decrypt(fields.text('telephone'))
-    return { isRegister: !!userOfTelephone('kvt', telephone) }
+    return { isRegister: !!findUserByPartnerTelephone('kvt', telephone) }
   })
 
   route.open.once.post('/kvt/authCodeLogin', async (context): Promise<ExtendedReply<SignInReply>> => {
     const { fields } = context
     const telephone = fields.text('areaCode', '') + decrypt(fields.text('telephone'))
-    if (userOfTelephone('kvt', telephone)) {
+    if (findUserByPartnerTelephone('kvt', telephone)) {
       redeemCode('kvtCode', telephone, fields.text('code'), context)
-      return signIn(findOrCreateUserByTelephone('kvt', telephone), context)
+      return signIn(provisionUserAndPartner('kvt', telephone), context)
     }
     const password = decrypt(fields.requiredLine('password', '请设置Mivora登录密码'))
     if (password !== decrypt(fields.text('mvrxPwd', '')))
       throw new Refusal('俩次密码不一致')
     redeemCode('kvtCode', telephone, fields.text('code'), context)
     const verifier = await createVerifierFromPassword(password, telephone)
-    const user = findOrCreateUserByTelephone('kvt', telephone)
+    const user = provisionUserAndPartner('kvt', telephone)
     setPassword(user.id, verifier)
     return signIn(user, context)
   })
 
   route.open.post('/kvt/authLogin', (context): ExtendedReply<SignInReply> => {
     const account = authenticatePartner('kvt', context.fields.text('telephone').trim(), context.fields.text('password'), context)
-    return signIn(findOrCreateUserOfPartner(account), context)
+    return signIn(findOrCreateLinkedUser(account), context)
   })
 
   route.get('/kvt/kvtUser', ({ actor }): KvtUser => {
@@ -63,7 +65,7 @@ export function sisterPlatformRoutes(route: Routes) {
 
   route.get('/kvt/getUserVipByUid', ({ actor }): QvVip => ({ flag: membershipDaysLeft(linkedPartnerOf('kvt', actor.id)) > 0 }))
 
-  /** The app expects the record one level deeper, as the sister platform returns it. */
+  /** The app expects this record in a second `data` inside the first, as the sister platform returns it. */
   route.post('/kvt/getVipUserInfo', ({ actor }): { data: KvtVipUser } => {
     const account = linkedPartnerOf('kvt', actor.id)
     return { data: { autoDays: membershipDaysLeft(account), convertNum: account?.convertNum ?? 0 } }

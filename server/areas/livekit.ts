@@ -1,30 +1,30 @@
 import type { Routes, SignedInRequest } from '../kernel'
-import type { Meeting } from '../world/meetings'
+import type { StoredMeeting } from '../world/meetings'
 import type { MeetingRoomInfo } from '@/wire/livekit'
 import type { MeetingEvent } from '@/wire/meetingMessages'
 import { ACTION } from '@/wire/packets'
 import { channel } from '../channel'
 import { now } from '../clock'
-import { broadcastMeetingMetadata, broadcastToMeeting, closeMeeting, createMeetingTicket, isInMeeting, removeFromMeeting } from '../messaging/meetings'
+import { broadcastMeetingMetadata, createMeetingTicket, disconnectAllFromMeeting, disconnectUserFromMeeting, isInMeeting, sendMeetingEvent } from '../messaging/meetings'
 import { ensureCanMessageUser } from '../messaging/posting'
 import { Refusal } from '../refusal'
-import { createMeetingNumber, findMeeting, meetings } from '../world/meetings'
+import { createMeetingNumber, findMeetingByNumber, meetings } from '../world/meetings'
 import { users } from '../world/people'
-import { enforceReceiverLimit } from '../writeLimits'
+import { enforcePacketLimit } from '../writeLimits'
 
 const ANSWERED_ELSEWHERE = { joined: ACTION.meetingJoinedElsewhere, rejected: ACTION.meetingRefusedElsewhere }
-/** Gives removed participants time to receive the reason before the connection closes. */
+/** Participants are disconnected after this delay, so that their apps receive the reason first. */
 const CLOSE_DELAY_MS = 500
 
 const namesOf = (uids: number[]) => Object.fromEntries(uids.map(uid => [uid, users.get(uid)?.name ?? '']))
 
-function infoOf({ uid, title, description, tag, isMuted, dueTime, invited, createtime }: Readonly<Meeting>): MeetingRoomInfo {
+function toMeetingRoomInfo({ uid, title, description, tag, isMuted, dueTime, invited, createtime }: Readonly<StoredMeeting>): MeetingRoomInfo {
   return { uid, name: users.get(uid)?.name ?? '', title, description, tag, muted: isMuted, dueTime, member: namesOf(invited), createAt: createtime }
 }
 
-/** The meeting that the request names; throws when it doesn't exist or has ended. */
-function getMeeting({ fields }: SignedInRequest): Readonly<Meeting> {
-  const meeting = findMeeting(fields.text('roomTag', '').trim())
+/** Returns the meeting that the request names; throws when it doesn't exist or has ended. */
+function getMeeting({ fields }: SignedInRequest): Readonly<StoredMeeting> {
+  const meeting = findMeetingByNumber(fields.text('roomTag', '').trim())
   if (!meeting)
     throw new Refusal('会议不存在')
   if (meeting.hasEnded)
@@ -32,15 +32,15 @@ function getMeeting({ fields }: SignedInRequest): Readonly<Meeting> {
   return meeting
 }
 
-/** Like `getMeeting`, but throws when the user isn't in the meeting. */
-function getJoinedMeeting(request: SignedInRequest): Readonly<Meeting> {
+/** Like `getMeeting`, but also throws when the user isn't in the meeting. */
+function getJoinedMeeting(request: SignedInRequest): Readonly<StoredMeeting> {
   const meeting = getMeeting(request)
   if (!isInMeeting(meeting.tag, request.actor.id))
     throw new Refusal('您不在该会议中')
   return meeting
 }
 
-function getHostedMeeting(request: SignedInRequest): Readonly<Meeting> {
+function getHostedMeeting(request: SignedInRequest): Readonly<StoredMeeting> {
   const meeting = getMeeting(request)
   if (meeting.uid !== request.actor.id)
     throw new Refusal('只有主持人可以操作')
@@ -49,7 +49,7 @@ function getHostedMeeting(request: SignedInRequest): Readonly<Meeting> {
 
 function getInvitees({ actor, fields }: SignedInRequest): number[] {
   const uids = Object.keys(fields.record('member')).map(Number)
-  enforceReceiverLimit(actor.id, uids.length)
+  enforcePacketLimit(actor.id, uids.length)
   return uids.filter((uid) => {
     try {
       ensureCanMessageUser(actor.id, uid)
@@ -61,13 +61,13 @@ function getInvitees({ actor, fields }: SignedInRequest): number[] {
   })
 }
 
-function ring({ actor }: SignedInRequest, meeting: Readonly<Meeting>, uids: number[]): void {
+function ringInvitees({ actor }: SignedInRequest, meeting: Readonly<StoredMeeting>, uids: number[]): void {
   meetings.change(meeting.id, { invited: [...new Set([...meeting.invited, ...uids])] })
   for (const uid of uids.filter(uid => !isInMeeting(meeting.tag, uid)))
     channel.deliver(uid, { action: ACTION.meetingRings, sender: String(actor.id), receiver: String(uid), content: meeting.tag, timestamp: now() })
 }
 
-function notifyOwnDevices({ actor, session }: SignedInRequest, meeting: Readonly<Meeting>, action: string): void {
+function notifyOwnDevices({ actor, session }: SignedInRequest, meeting: Readonly<StoredMeeting>, action: string): void {
   channel.deliver(actor.id, { action, sender: String(meeting.uid), receiver: String(actor.id), content: meeting.tag, timestamp: now() }, session)
 }
 
@@ -76,7 +76,7 @@ export function meetingRoutes(route: Routes) {
     const [title, description, dueTime] = ['title', 'description', 'dueTime'].map(name => fields.line(name, ''))
     return meetings.add({ tag: createMeetingNumber(), uid: actor.id, title, description, dueTime, isMuted: false, hasEnded: false, invited: [], createtime: now() }).tag
   })
-  route.get('/livekit/meeting/room', (request): MeetingRoomInfo => infoOf(getMeeting(request)))
+  route.get('/livekit/meeting/room', (request): MeetingRoomInfo => toMeetingRoomInfo(getMeeting(request)))
   route.get('/livekit/meeting/token', (request): string => {
     const meeting = getMeeting(request)
     notifyOwnDevices(request, meeting, ANSWERED_ELSEWHERE.joined)
@@ -84,46 +84,46 @@ export function meetingRoutes(route: Routes) {
   })
 
   route.post('/livekit/meeting/ring', (request) => {
-    ring(request, getHostedMeeting(request), getInvitees(request))
+    ringInvitees(request, getHostedMeeting(request), getInvitees(request))
   })
   route.post('/livekit/meeting/invite', (request) => {
     const meeting = getJoinedMeeting(request)
     const uids = getInvitees(request)
-    broadcastToMeeting(meeting.tag, { fromUid: request.actor.id, action: 'INVITE', content: JSON.stringify(namesOf(uids)) })
-    ring(request, meeting, uids)
+    sendMeetingEvent(meeting.tag, { fromUid: request.actor.id, action: 'INVITE', content: JSON.stringify(namesOf(uids)) })
+    ringInvitees(request, meeting, uids)
   })
   route.post('/livekit/meeting/reject', (request) => {
     const meeting = getMeeting(request)
-    // Declining on one device doesn't count if the user has joined on another.
+    // A user who declines on one device but has joined on another hasn't declined.
     if (!isInMeeting(meeting.tag, request.actor.id))
-      broadcastToMeeting(meeting.tag, { fromUid: request.actor.id, action: 'REJECT' })
+      sendMeetingEvent(meeting.tag, { fromUid: request.actor.id, action: 'REJECT' })
     notifyOwnDevices(request, meeting, ANSWERED_ELSEWHERE.rejected)
   })
   route.post('/livekit/meeting/finish', (request) => {
     const { id, tag } = getHostedMeeting(request)
     meetings.change(id, { hasEnded: true })
-    broadcastToMeeting(tag, { fromUid: request.actor.id, action: 'FINISH' })
-    setTimeout(closeMeeting, CLOSE_DELAY_MS, tag)
+    sendMeetingEvent(tag, { fromUid: request.actor.id, action: 'FINISH' })
+    setTimeout(disconnectAllFromMeeting, CLOSE_DELAY_MS, tag)
   })
   route.once.post('/livekit/meeting/message', (request) => {
     const content = request.fields.text('content')
-    broadcastToMeeting(getJoinedMeeting(request).tag, { fromUid: request.actor.id, action: 'MESSAGE', content })
+    sendMeetingEvent(getJoinedMeeting(request).tag, { fromUid: request.actor.id, action: 'MESSAGE', content })
   })
 
   route.post('/livekit/meeting/kick-out', (request) => {
     const [{ tag }, uid] = [getHostedMeeting(request), request.fields.number('uid')]
-    broadcastToMeeting(tag, { fromUid: request.actor.id, action: 'REMOVE' }, uid)
-    setTimeout(removeFromMeeting, CLOSE_DELAY_MS, tag, uid)
+    sendMeetingEvent(tag, { fromUid: request.actor.id, action: 'REMOVE' }, uid)
+    setTimeout(disconnectUserFromMeeting, CLOSE_DELAY_MS, tag, uid)
   })
-  const asks: [path: string, action: MeetingEvent['action']][] = [
+  const deviceRequests: [path: string, action: MeetingEvent['action']][] = [
     ['member/audio-on', 'AUDIO_ON'],
     ['member/audio-off', 'AUDIO_OFF'],
     ['member/camera-on', 'CAMERA_ON'],
     ['member/camera-off', 'CAMERA_OFF'],
   ]
-  for (const [path, action] of asks) {
+  for (const [path, action] of deviceRequests) {
     route.post(`/livekit/meeting/${path}`, (request) => {
-      broadcastToMeeting(getHostedMeeting(request).tag, { fromUid: request.actor.id, action }, request.fields.number('uid'))
+      sendMeetingEvent(getHostedMeeting(request).tag, { fromUid: request.actor.id, action }, request.fields.number('uid'))
     })
   }
   const mute = (isMuted: boolean) => (request: SignedInRequest) => {

@@ -2,30 +2,33 @@ import type { ExtendedReply, Routes } from '../kernel'
 import type { PasswordReply, SignInReply, TokenState } from '@/wire/login'
 import { removeLoneSurrogates } from '@/common/untrusted'
 import { MAX_NAME_LENGTH } from '@/wire/user'
-import { createReplyWithFields } from '../kernel'
+import { createReplyWithExtraFields } from '../kernel'
 import { Refusal } from '../refusal'
-import { addUser, ensureTelephoneIsFree, findUserBySignInName, telephoneOf } from '../signIn/accounts'
-import { checkAttempt, clearAttempts } from '../signIn/attempts'
+import { addUser, ensureTelephoneCanRegister, findUserBySignInName, telephoneOfTypedAccount } from '../signIn/accounts'
+import { checkAttempt, clearAttemptsByPrefix } from '../signIn/attempts'
 import { redeemCode } from '../signIn/codes'
 import { decrypt } from '../signIn/decrypt'
-import { rememberDevice, rememberPasswordReset } from '../signIn/devices'
+import { rememberDevice, rememberRecentPasswordReset } from '../signIn/devices'
 import { redeemOneTapToken } from '../signIn/oneTap'
-import { createVerifierFromHash, isRightPassword, passwordSaltOf, WRONG_PASSWORD } from '../signIn/passwords'
-import { attemptSourceOf, describeDevice, endSession, endSessionsOf } from '../signIn/sessions'
-import { signIn, signInWithPassword } from '../signIn/signIn'
-import { saltOfPartner } from '../world/partners'
+import { createVerifierFromHash, derivePasswordSalt, isRightPassword, WRONG_PASSWORD } from '../signIn/passwords'
+import { endSession, endSessionsOf, identifyDevice, knownDeviceOrOthers } from '../signIn/sessions'
+import { signIn, signInOrRequireCode } from '../signIn/signIn'
+import { partnerPasswordSaltOf } from '../world/partners'
 import { passwordVerifierOf, setPassword } from '../world/passwords'
 import { usersByTelephone } from '../world/people'
 import { createSession, findSession } from '../world/sessions'
 
 const PADDING_LENGTH = 6
 
-const saltFor = (account: string) => {
+const findPasswordSalt = (account: string) => {
   const user = findUserBySignInName(account)
-  return (user ? passwordVerifierOf(user.id)?.salt : saltOfPartner('kvt', account)) ?? passwordSaltOf(user?.telephone ?? account)
+  return (user ? passwordVerifierOf(user.id)?.salt : partnerPasswordSaltOf('kvt', account)) ?? derivePasswordSalt(user?.telephone ?? account)
 }
 
-/** The user with this telephone number. Not by name: a user could be called like somebody's number. */
+/**
+ * Returns the user with this telephone number; throws if there is none. Doesn't search by name, because a user could be
+ * called like somebody's number.
+ */
 function getUserByTelephone(telephone: string) {
   const user = usersByTelephone(telephone).at(0)
   if (!user)
@@ -34,19 +37,19 @@ function getUserByTelephone(telephone: string) {
 }
 
 export function signInRoutes(route: Routes) {
-  /** Returns the salt for hashing an account's password before it is sent. */
-  route.open.get('/user/salt', ({ fields }): string => saltFor(fields.text('account').trim()))
+  /** Returns the salt with which the app hashes the password of an account before sending it. */
+  route.open.get('/user/salt', ({ fields }): string => findPasswordSalt(fields.text('account').trim()))
 
   route.open.post('/user/login', (context): ExtendedReply<PasswordReply> => {
     const user = findUserBySignInName(context.fields.text('telephone').trim())
     if (!user)
       throw new Refusal(WRONG_PASSWORD)
-    checkAttempt(`user ${user.id} ${attemptSourceOf(user.id, context)}`, isRightPassword(context.fields.text('password'), passwordVerifierOf(user.id)), WRONG_PASSWORD)
-    return signInWithPassword(user, context)
+    checkAttempt(`user ${user.id} ${knownDeviceOrOthers(user.id, context)}`, isRightPassword(context.fields.text('password'), passwordVerifierOf(user.id)), WRONG_PASSWORD)
+    return signInOrRequireCode(user, context)
   })
 
   route.open.once.post('/user/loginByCode', (context): ExtendedReply<SignInReply> => {
-    const telephone = telephoneOf(context.fields.text('telephone').trim())
+    const telephone = telephoneOfTypedAccount(context.fields.text('telephone').trim())
     redeemCode('login', telephone, context.fields.text('code'), context)
     return signIn(getUserByTelephone(telephone), context)
   })
@@ -60,33 +63,33 @@ export function signInRoutes(route: Routes) {
     const { fields } = context
     const telephone = fields.text('telephone').trim()
     const name = removeLoneSurrogates(fields.requiredLine('name', '请输入昵称').slice(0, MAX_NAME_LENGTH))
-    ensureTelephoneIsFree(telephone)
-    const verifier = createVerifierFromHash(fields.text('password'), saltFor(telephone))
+    ensureTelephoneCanRegister(telephone)
+    const verifier = createVerifierFromHash(fields.text('password'), findPasswordSalt(telephone))
     redeemCode('register', telephone, fields.text('code'), context)
     const user = addUser({ name, telephone })
     setPassword(user.id, verifier)
-    return createReplyWithFields(user, { token: createSession(user.id, 'registration', '') })
+    return createReplyWithExtraFields(user, { token: createSession(user.id, 'registration', '') })
   })
 
   route.open.once.post('/user/forgot', (context) => {
     const { fields } = context
     const telephone = fields.text('telephone').trim()
     const user = getUserByTelephone(telephone)
-    const verifier = createVerifierFromHash(fields.text('password'), saltFor(telephone))
+    const verifier = createVerifierFromHash(fields.text('password'), findPasswordSalt(telephone))
     redeemCode('forgot', telephone, fields.text('code', ''), context)
     setPassword(user.id, verifier)
-    // Somebody else may have signed in with the old password.
+    // Signs out all devices: a stranger may have signed in with the old password.
     endSessionsOf(user.id)
-    rememberDevice(user.id, describeDevice(context).cid)
-    rememberPasswordReset(user.id, context)
-    clearAttempts(`user ${user.id} `)
+    rememberDevice(user.id, identifyDevice(context).cid)
+    rememberRecentPasswordReset(user.id, context)
+    clearAttemptsByPrefix(`user ${user.id} `)
   })
 
   route.get('/user/logout', ({ session }): void => endSession(session))
 
   /**
-   * Whether the token of a remembered account is still valid. It's sent reversed, padded with random characters, and
-   * encrypted.
+   * Returns whether the token of another account, which the app remembers for switching accounts, is still valid. The
+   * token is sent reversed, between random characters, and encrypted.
    */
   route.post('/user/switchAccount', ({ fields }): TokenState => {
     const text = [...decrypt(fields.text('cutEncrypt'))].reverse().join('')

@@ -6,10 +6,10 @@ import type { Place, PlaceAddress, PlaceTip } from '@/wire/map'
 import { PLACES_PER_PAGE } from '@/wire/map'
 import { runFairly } from '../fairQueue'
 import { districtAt, findNearestCity } from '../map/cities'
-import { drawMapAround, drawTile } from '../map/draw'
-import { pointToGrid, positionToPoint, streetName, TILE } from '../map/grid'
-import { placesNear, searchPlaces } from '../map/places'
-import { routeBetween } from '../map/road'
+import { drawSvgMapAround, drawSvgTile } from '../map/draw'
+import { pointToGrid, positionToPoint, streetName, TILE_PX } from '../map/grid'
+import { placesNear, suggestMapPlaces } from '../map/places'
+import { createTruckRoute } from '../map/road'
 import { createRateLimiter } from '../rateLimiter'
 import { Refusal } from '../refusal'
 
@@ -18,7 +18,9 @@ const MAX_PICTURE_PX = 1024
 const MAX_SCALE = 2
 const DAY_S = 24 * 3600
 
-/** At most 3000 map tiles a minute for each address, more than anybody looks at: drawing takes the server's time. */
+/**
+ * At most 3000 map tiles a minute for each IP address. Nobody looks at more, and drawing them keeps the server busy.
+ */
 const limitDrawing = createRateLimiter(3000, 60_000)
 
 function positionOf(fields: Fields, name = 'location'): Position {
@@ -28,14 +30,17 @@ function positionOf(fields: Fields, name = 'location'): Position {
   return { longitude, latitude }
 }
 
-function integerField(fields: Fields, name: string, least: number, most: number): number {
+function integerField(fields: Fields, name: string, min: number, max: number): number {
   const value = fields.number(name)
-  if (!Number.isInteger(value) || value < least || value > most)
+  if (!Number.isInteger(value) || value < min || value > max)
     throw new Refusal(`参数有误：${name}`, 400)
   return value
 }
 
-/** Sends an SVG file. The policy keeps scripts in it from running when somebody opens it as a page. */
+/**
+ * Sends a drawing as an SVG file. The content security policy keeps scripts in it from running when somebody opens it
+ * as a page.
+ */
 const sendSvg = (reply: FastifyReply, drawing: string): FastifyReply => reply.headers({
   'content-type': 'image/svg+xml',
   'cache-control': `public, max-age=${DAY_S}`,
@@ -55,17 +60,17 @@ export function mapRoutes(route: Routes) {
     const zoom = integerField(fields, 'zoom', 0, MAX_ZOOM)
     const last = 2 ** zoom - 1
     const [column, row] = [integerField(fields, 'column', 0, last), integerField(fields, 'row', 0, last)]
-    return sendSvg(reply, await runFairly(request.ip, () => drawTile(zoom, column, row)))
+    return sendSvg(reply, await runFairly(request.ip, () => drawSvgTile(zoom, column, row)))
   })
-  /** A small map for a chat message. `size` is "width*height"; `scale` is 2 for sharp displays. */
+  /** Draws the small map of a place in a chat message. `size` is "width*height"; `scale` is 2 for sharp displays. */
   route.open.get('/map/picture', async ({ fields, request, reply }): Promise<FastifyReply> => {
     const [width, height] = fields.text('size', '200*95').split('*').map(Number)
     if (!(width > 0 && width <= MAX_PICTURE_PX && height > 0 && height <= MAX_PICTURE_PX))
       throw new Refusal('参数有误：size', 400)
-    limitDrawing(request.ip, Math.ceil(width * height / TILE ** 2))
-    const enlarged = fields.has('scale') ? integerField(fields, 'scale', 1, MAX_SCALE) : 1
+    limitDrawing(request.ip, Math.ceil(width * height / TILE_PX ** 2))
+    const scale = fields.has('scale') ? integerField(fields, 'scale', 1, MAX_SCALE) : 1
     const [position, zoom] = [positionOf(fields), integerField(fields, 'zoom', 3, MAX_ZOOM)]
-    return sendSvg(reply, await runFairly(request.ip, () => drawMapAround(position, zoom, width, height, enlarged)))
+    return sendSvg(reply, await runFairly(request.ip, () => drawSvgMapAround(position, zoom, width, height, scale)))
   })
 
   route.get('/map/around', ({ fields }): Place[] => {
@@ -74,13 +79,13 @@ export function mapRoutes(route: Routes) {
       .slice((page - 1) * PLACES_PER_PAGE, page * PLACES_PER_PAGE)
       .map(place => ({ name: place.name, address: place.address, location: formatLocation(place), ...regionOf(place) }))
   })
-  route.get('/map/tips', ({ fields }): PlaceTip[] => searchPlaces(fields.line('keywords', '').trim()).map(tip => ({
+  route.get('/map/tips', ({ fields }): PlaceTip[] => suggestMapPlaces(fields.line('keywords', '').trim()).map(tip => ({
     name: tip.name,
     address: tip.address && tip.position ? `${regionOf(tip.position).adname}${tip.address}` : '',
     location: tip.position ? formatLocation(tip.position) : '',
   })))
   route.get('/map/road', ({ fields }): string =>
-    routeBetween(positionOf(fields, 'origin'), positionOf(fields, 'destination')).map(formatLocation).join(';'))
+    createTruckRoute(positionOf(fields, 'origin'), positionOf(fields, 'destination')).map(formatLocation).join(';'))
   route.get('/map/address', ({ fields }): PlaceAddress => {
     const position = positionOf(fields)
     const { pname: province, cityname: city, adname: district } = regionOf(position)

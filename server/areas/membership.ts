@@ -7,9 +7,9 @@ import { parse } from '@/common/schema'
 import { MEMBERSHIP_ORDER, MONEY_CATEGORIES, rechargeEntry } from '@/wire/bank'
 import { addMembershipDays } from '../bank/membership'
 import { getOwnPayment, registerPaymentArea } from '../bank/payments'
-import { pointsAccountOf } from '../bank/payPassword'
-import { getPlan, vipPlans } from '../bank/plans'
-import { createReplyWithFields } from '../kernel'
+import { getPointsAccount } from '../bank/payPassword'
+import { getVipPlan, vipPlans } from '../bank/plans'
+import { createReplyWithExtraFields } from '../kernel'
 import { Refusal } from '../refusal'
 import { limitLookups } from '../signIn/lookupLimits'
 import { defineCollection } from '../world/collection'
@@ -17,8 +17,8 @@ import { linkedPartnerOf } from '../world/partners'
 import { usersByTelephone } from '../world/people'
 
 /**
- * A telephone number that a payer has entered for somebody else's membership. Only numbers entered here are displayed
- * with the order later.
+ * A telephone number that a user has entered to pay for somebody else's membership. The order later displays only such
+ * numbers, and no other number of that person.
  */
 interface EnteredNumber extends Stored {
   payer: number
@@ -31,35 +31,36 @@ const numbersEnteredBy = enteredNumbers.index(({ payer }) => payer)
 
 interface MembershipGift { uid: number, plan: number }
 
-/** Payments for memberships, for oneself and others */
+/** Takes payments for memberships, which users buy for themselves or others. */
 const memberships = registerPaymentArea<MembershipGift[]>('memberships', {
   paid(entries) {
-    // Throws before anything is changed, so that either everybody gets the membership or nobody does.
-    entries.forEach(({ uid }) => pointsAccountOf(uid))
-    entries.forEach(({ uid, plan }) => addMembershipDays(uid, getPlan(plan).days))
+    // Throws if somebody has no points account, before anything is changed: either all get their membership or nobody
+    // does.
+    entries.forEach(({ uid }) => getPointsAccount(uid))
+    entries.forEach(({ uid, plan }) => addMembershipDays(uid, getVipPlan(plan).days))
   },
 })
 const MAX_PEOPLE = 11
 
 function openPayment({ actor, fields }: SignedInRequest, entries: MembershipGift[], shown?: string): OpenedPayment {
-  entries.forEach(({ uid }) => pointsAccountOf(uid))
-  const sum = entries.reduce((total, { plan }) => total.plus(getPlan(plan).payPrice), new Big(0)).toFixed(2)
-  const title = entries.length === 1 ? getPlan(entries[0].plan).title : `会员充值 ${entries.length}人`
+  entries.forEach(({ uid }) => getPointsAccount(uid))
+  const sum = entries.reduce((total, { plan }) => total.plus(getVipPlan(plan).payPrice), new Big(0)).toFixed(2)
+  const title = entries.length === 1 ? getVipPlan(entries[0].plan).title : `会员充值 ${entries.length}人`
   return memberships.open({ uid: actor.id, sum, shown, title, kind: MONEY_CATEGORIES.membership, orderType: MEMBERSHIP_ORDER, about: entries, channel: fields.text('paymentType'), continues: true })
 }
 
-/** Here the app expects the payment data one level deeper. */
-const reply = ({ number, info }: OpenedPayment) => createReplyWithFields<OrderReply<{ data: string }>>({ data: info }, { mvrxOrderNo: number })
+/** For memberships, the app expects the payment data in a second `data` inside the first. */
+const toMembershipOrderReply = ({ number, info }: OpenedPayment) => createReplyWithExtraFields<OrderReply<{ data: string }>>({ data: info }, { mvrxOrderNo: number })
 
-const telephoneOf = (typed: string) => typed.startsWith('+') ? typed : `+86${typed}`
+const addAreaCode = (typed: string) => typed.startsWith('+') ? typed : `+86${typed}`
 const formatTelephone = (telephone: string) => telephone.replace('+86', '')
 
-export function membershipRoutes(route: Routes) {
+export function membershipPurchaseRoutes(route: Routes) {
   route.get('/kvt/getKvtPriceList', (): { data: VipPlan[] } => ({ data: vipPlans() }))
 
   route.get('/kvt/rechargeUserInfo', ({ actor, fields }): RechargedUser => {
     limitLookups(actor.id)
-    const user = usersByTelephone(telephoneOf(fields.text('userPhone').trim())).at(0)
+    const user = usersByTelephone(addAreaCode(fields.text('userPhone').trim())).at(0)
     if (!user)
       throw new Refusal('该手机号未注册Mivora')
     const account = linkedPartnerOf('kvt', user.id)
@@ -72,13 +73,13 @@ export function membershipRoutes(route: Routes) {
   })
 
   route.post('/kvt/createOrder', (request): ExtendedReply<OrderReply<{ data: string }>> =>
-    reply(openPayment(request, [{ uid: request.actor.id, plan: request.fields.number('mealId') }], request.fields.has('payAmount') ? request.fields.text('payAmount') : undefined)))
+    toMembershipOrderReply(openPayment(request, [{ uid: request.actor.id, plan: request.fields.number('mealId') }], request.fields.has('payAmount') ? request.fields.text('payAmount') : undefined)))
 
   route.post('/kvt/batchCreateOrder', (request): ExtendedReply<OrderReply<{ data: string }>> => {
     const entries = request.fields.list('kvtOrderList').map(one => parse(rechargeEntry, one)).filter(one => one !== undefined)
     if (!entries.length || entries.length > MAX_PEOPLE || new Set(entries.map(({ uid }) => uid)).size < entries.length)
       throw new Refusal('请添加需要充值的好友')
-    return reply(openPayment(request, entries.map(({ uid, mealId }) => ({ uid, plan: mealId })), request.fields.text('payAmountTotal')))
+    return toMembershipOrderReply(openPayment(request, entries.map(({ uid, mealId }) => ({ uid, plan: mealId })), request.fields.text('payAmountTotal')))
   })
 
   route.get('/orderAmountLog/getOrderVipPhone', ({ actor, fields }): { phoneList: string[] } => {

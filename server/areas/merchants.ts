@@ -5,14 +5,14 @@ import type { Banner, EvaluatePage, StoreApplication, StoreCode, StoreGroup, Sto
 import { STORE_STATE } from '@/wire/merchants'
 import { fileUrl, originOf, signedFileUrl } from '../files/urls'
 import { metresBetween } from '../map/grid'
-import { applyForMerchant, closeOrReopenStore } from '../merchants/applications'
+import { closeStoreOrRequestReopening, saveMerchantApplication } from '../merchants/applications'
 import { addReview, toStoreEvaluate } from '../merchants/reviews'
 import { Refusal } from '../refusal'
 import { approvedStores, averageScoreOf, STORE_TYPES, storeReviewsOf, stores, storesOf } from '../world/stores'
 
 const PAGE_SIZE = 20
 
-/** The position of the phone; undefined if the app doesn't send it. */
+/** Returns the phone's position; undefined if the app hasn't sent it. */
 function positionOf({ fields }: SignedInRequest): Position | undefined {
   return fields.has('lat') && fields.has('lng') ? { latitude: fields.number('lat'), longitude: fields.number('lng') } : undefined
 }
@@ -23,19 +23,19 @@ function distanceTo({ lat: latitude, lng: longitude }: Readonly<Store>, at?: Pos
 
 const pictureUrl = (request: SignedInRequest, named: string) => named && signedFileUrl(request, ...named.split('/') as [string, string])
 
-/** A merchant as everybody may see it */
+/** Returns what everybody may see of a merchant. */
 function toStoreRecord(store: Readonly<Store>, request: SignedInRequest, at?: Position): StoreRecord {
-  const { uid, createTime, state, auditIdea, cardImgFront, cardImgReverse, businessLicense, ...open } = store
+  const { uid, createTime, state, auditIdea, cardImgFront, cardImgReverse, businessLicense, ...publicFields } = store
   return {
-    ...open,
-    avatarImg: pictureUrl(request, open.avatarImg),
-    photoAlbumList: open.photoAlbumList.map(one => pictureUrl(request, one)),
+    ...publicFields,
+    avatarImg: pictureUrl(request, publicFields.avatarImg),
+    photoAlbumList: publicFields.photoAlbumList.map(one => pictureUrl(request, one)),
     score: averageScoreOf(store.id),
     distance: distanceTo(store, at),
   }
 }
 
-/** A merchant as its owner sees it, with documents and the state of the application */
+/** Returns what the owner sees of a merchant: also its documents, and the state of the application. */
 function toStoreApplication(store: Readonly<Store>, request: SignedInRequest): StoreApplication {
   const { state, auditIdea, cardImgFront, cardImgReverse, businessLicense } = store
   return {
@@ -48,7 +48,7 @@ function toStoreApplication(store: Readonly<Store>, request: SignedInRequest): S
   }
 }
 
-/** Returns the merchant that the request names. Only its owner sees one that isn't approved or has closed. */
+/** Returns the merchant that the request names. Throws if it isn't approved or has closed, except for its owner. */
 function getVisibleStore(request: SignedInRequest): Readonly<Store> {
   const store = stores.get(request.fields.number('storeId'))
   if (!store || (store.state !== STORE_STATE.joined && store.uid !== request.actor.id))
@@ -57,7 +57,7 @@ function getVisibleStore(request: SignedInRequest): Readonly<Store> {
 }
 
 type Ranked = [store: Readonly<Store>, km: number, score: number]
-/** The orders to choose from: by distance, by distance and rating, or by rating (then by number of reviews) */
+/** Ways to sort merchants: by distance, by distance and rating, or by rating (then by number of reviews) */
 const COMPARATORS: ((one: Ranked, other: Ranked) => number)[] = [
   ([, one], [, other]) => one - other,
   ([, near, good], [, otherNear, otherGood]) => (otherGood - otherNear / 10) - (good - near / 10),
@@ -74,7 +74,7 @@ function findNearbyStores(request: SignedInRequest): StorePage {
   return { totalElements: matches.length, storeVo: ranked.slice(from, from + PAGE_SIZE).map(([store]) => toStoreRecord(store, request, at)) }
 }
 
-/** Combines the merchants of each city or province into one marker at their centre. */
+/** Combines the merchants of each area, such as a city or province, into one marker on the map at their centre. */
 function groupByArea(all: readonly Readonly<Store>[], nameOf: (store: Readonly<Store>) => string): StoreGroup[] {
   const groups = new Map<string, Readonly<Store>[]>()
   for (const store of all)
@@ -113,9 +113,9 @@ export function merchantsRoutes(route: Routes) {
       provinceNameList: groupByArea(joined, ({ pname }) => pname),
     }
   })
-  route.post('/store/storeEnter', applyForMerchant)
+  route.post('/store/storeEnter', saveMerchantApplication)
   route.get('/store/enterList', (request): StoreApplication[] => storesOf(request.actor.id).sort((one, other) => other.id - one.id).map(store => toStoreApplication(store, request)))
-  route.post('/store/updateState', closeOrReopenStore)
+  route.post('/store/updateState', closeStoreOrRequestReopening)
   route.get('/storeType/list', (): StoreType[] => STORE_TYPES.map((name, at) => ({ id: at + 1, name })))
   route.get('/banner/list', (request): Banner[] => request.fields.number('type', 0) === 0 ? banners(request) : [])
 

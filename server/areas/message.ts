@@ -1,5 +1,5 @@
 import type { ExtendedReply, Routes, SignedInRequest } from '../kernel'
-import type { MessageContent } from '../messaging/posting'
+import type { MessageDraft } from '../messaging/posting'
 import type { Message, Packet } from '../world/messages'
 import type { Forwarded, GroupStatus, OfflineMessages, Readers, SentMessageReply } from '@/wire/message'
 import type { SocketPacket } from '@/wire/packet'
@@ -7,10 +7,10 @@ import { ACTION } from '@/wire/packets'
 import { channel } from '../channel'
 import { now } from '../clock'
 import { avatarUrl } from '../files/urls'
-import { createReplyWithFields } from '../kernel'
+import { createReplyWithExtraFields } from '../kernel'
 import { basicMode } from '../messaging/basicMode'
-import { confirmBacklog, confirmPacket, deliverBacklog } from '../messaging/mailboxes'
-import { ensureCanMessageUser, ensureMember, recallMessage, sendToGroup, sendToUser } from '../messaging/posting'
+import { confirmMailboxBacklog, confirmPacket, readBacklog } from '../messaging/mailboxes'
+import { ensureCanMessageUser, ensureGroupMember, recallMessageEverywhere, sendMessageToGroup, sendMessageToUser } from '../messaging/posting'
 import { sanitizeMessageTitle } from '../messaging/titles'
 import { nextVoiceTexts } from '../messaging/voices'
 import { Refusal } from '../refusal'
@@ -19,10 +19,10 @@ import { chatKeyOf, messages, messagesOf, readReceipts, readReceiptsOf } from '.
 import { nameOf, users } from '../world/people'
 
 const PAGE_SIZE = 20
-/** Actions that have their own list in the backlog response */
+/** Actions of packets that have their own list in the backlog response; all others share `actionMessageList`. */
 const ACTIONS_WITH_LIST: string[] = [ACTION.message, ACTION.systemNotice, ACTION.groupMessage, ACTION.robotMessage, ACTION.serviceNotice, ACTION.officialMessage]
 
-function readMessageContent({ fields }: Pick<SignedInRequest, 'fields'>): MessageContent {
+function readMessageContent({ fields }: Pick<SignedInRequest, 'fields'>): MessageDraft {
   return {
     content: fields.text('content'),
     format: fields.number('format', 0),
@@ -32,7 +32,7 @@ function readMessageContent({ fields }: Pick<SignedInRequest, 'fields'>): Messag
   }
 }
 
-const toSentReply = ({ id, timestamp }: Readonly<Message>): ExtendedReply<SentMessageReply> => createReplyWithFields(id, { timestamp })
+const toSentReply = ({ id, timestamp }: Readonly<Message>): ExtendedReply<SentMessageReply> => createReplyWithExtraFields(id, { timestamp })
 
 function groupBySender(packets: Packet[]): Packet[][] {
   const lists = new Map<string, Packet[]>()
@@ -43,14 +43,17 @@ function groupBySender(packets: Packet[]): Packet[][] {
   return [...lists.values()]
 }
 
-/** A page of a chat's history, latest first: messages older than `before`, and not older than `since` */
+/**
+ * Returns one page of a chat's history, latest first: messages with a lower id than `before`, and sent at the time
+ * `since` or later.
+ */
 function historyPage(chat: Pick<Message, 'action' | 'sender' | 'receiver'>, before: number, since = 0): SocketPacket[] {
   return messagesOf(chatKeyOf(chat)).filter(({ id, timestamp }) => id < before && timestamp >= since).sort((one, other) => other.id - one.id).slice(0, PAGE_SIZE).map(message => ({
     ...message,
     uuid: message.sender === chat.sender ? message.uuid : undefined,
     name: message.action === ACTION.robotMessage ? robots.get(message.sender)?.name ?? '' : nameOf(message.sender),
     ...chat.action === ACTION.message && { title: sanitizeMessageTitle(message.title, users.get(chat.receiver)!) },
-    // The app expects the group as the sender of a group message, and the author in `extra`.
+    // For group messages, the app expects the group in `sender` and the author in `extra`.
     ...message.action !== ACTION.message && { sender: message.receiver, extra: message.sender },
   }))
 }
@@ -68,29 +71,30 @@ function readersPage(uids: number[], request: SignedInRequest): Required<Readers
 }
 
 export function messageRoutes(route: Routes) {
-  route.post('/message', (request): ExtendedReply<SentMessageReply> => toSentReply(sendToUser(request, request.fields.number('uid'), readMessageContent(request))))
-  route.post('/message/group', (request): ExtendedReply<SentMessageReply> => toSentReply(sendToGroup(request, request.fields.number('groupId'), readMessageContent(request))))
+  route.post('/message', (request): ExtendedReply<SentMessageReply> => toSentReply(sendMessageToUser(request, request.fields.number('uid'), readMessageContent(request))))
+  route.post('/message/group', (request): ExtendedReply<SentMessageReply> => toSentReply(sendMessageToGroup(request, request.fields.number('groupId'), readMessageContent(request))))
   route.post('/message/forward', (request): Forwarded[] => {
     const targets = request.fields.list<{ action: string, id: number | string, age?: number }>('receiver')
     const { uuid, ...written } = readMessageContent(request)
-    // A receiver that is listed twice gets the message once.
-    const each = new Map(targets.map(one => [`${one.action} ${one.id}`, one])).values()
-    return [...each].flatMap(({ action, id, age }) => {
-      // Each receiver's message needs its own `uuid`, derived from that of the request.
+    // A chat that is listed twice gets the message once.
+    const uniqueTargets = new Map(targets.map(one => [`${one.action} ${one.id}`, one])).values()
+    return [...uniqueTargets].flatMap(({ action, id, age }) => {
+      // Each copy of the message needs its own `uuid`, or else it would be taken for a repeated request.
       const letter = { ...written, age: Number(age ?? 0), ...uuid && { uuid: `${uuid} ${action} ${id}` } }
       try {
-        const sent = String(action) === ACTION.groupMessage ? sendToGroup(request, Number(id), letter) : sendToUser(request, Number(id), letter)
+        const sent = String(action) === ACTION.groupMessage ? sendMessageToGroup(request, Number(id), letter) : sendMessageToUser(request, Number(id), letter)
         return [{ id: Number(id), action, mid: sent.id, timestamp: sent.timestamp }]
       }
       catch (error) {
-        // One receiver who can't get the message doesn't stop the others.
+        // If there are several chats, skips those to which the user may not write, so that the others still get the
+        // message.
         if (error instanceof Refusal && targets.length > 1)
           return []
         throw error
       }
     })
   })
-  route.delete('/message/revoke/:id', (request): void => recallMessage(request, messages.get(request.fields.number('id'))))
+  route.delete('/message/revoke/:id', (request): void => recallMessageEverywhere(request, messages.get(request.fields.number('id'))))
   route.post('/message/typing', ({ actor, fields }) => {
     const uid = fields.number('uid')
     ensureCanMessageUser(actor.id, uid)
@@ -99,22 +103,22 @@ export function messageRoutes(route: Routes) {
 
   route.get('/message/lookup/offlineNew', ({ session, fields }): OfflineMessages => {
     const inPieces = fields.has('most') && !basicMode.on
-    const { backlog, more } = deliverBacklog(session, inPieces ? { after: fields.number('after', 0), most: fields.number('most') } : undefined)
+    const { backlog, more } = readBacklog(session, inPieces ? { after: fields.number('after', 0), most: fields.number('most') } : undefined)
     const packets = backlog.map(({ packet }) => ({ ...packet, createTime: packet.timestamp }))
-    const of = (...actions: string[]) => packets.filter(({ action }) => actions.includes(action))
+    const packetsWithAction = (...actions: string[]) => packets.filter(({ action }) => actions.includes(action))
     return {
-      systemMessageList: of(ACTION.systemNotice),
-      serviceMessageList: of(ACTION.serviceNotice),
-      userMessageList: of(ACTION.message),
-      groupMessageList: groupBySender(of(ACTION.groupMessage, ACTION.robotMessage)),
-      officialMessageList: of(ACTION.officialMessage),
+      systemMessageList: packetsWithAction(ACTION.systemNotice),
+      serviceMessageList: packetsWithAction(ACTION.serviceNotice),
+      userMessageList: packetsWithAction(ACTION.message),
+      groupMessageList: groupBySender(packetsWithAction(ACTION.groupMessage, ACTION.robotMessage)),
+      officialMessageList: packetsWithAction(ACTION.officialMessage),
       actionMessageList: packets.filter(({ action }) => !ACTIONS_WITH_LIST.includes(action)),
       ...!basicMode.on && { until: backlog.at(-1)?.id ?? 0, more },
     }
   })
-  /** Confirms only the backlog that the app has received, not packets that came later. */
+  /** Confirms the backlog up to the packet `until`, so that packets which the app hasn't received yet stay. */
   route.post('/message/receive/all', ({ session, fields }): void =>
-    confirmBacklog(session, basicMode.on ? Infinity : fields.has('until') ? fields.number('until') : undefined))
+    confirmMailboxBacklog(session, basicMode.on ? Infinity : fields.has('until') ? fields.number('until') : undefined))
   route.post('/message/receive/:id', ({ session, fields }): void => confirmPacket(session, fields.text('action', ''), fields.number('id')))
 
   route.post('/message/read', ({ actor, fields }) => {
@@ -128,7 +132,7 @@ export function messageRoutes(route: Routes) {
   })
   route.post('/message/read/group', ({ actor, fields }) => {
     const groupId = fields.number('groupId')
-    ensureMember(actor.id, groupId)
+    ensureGroupMember(actor.id, groupId)
     for (const [author, ids] of Object.entries(fields.record<(number | string)[]>('content'))) {
       const read = [ids].flat().map(Number).filter((id) => {
         const message = messages.get(id)
@@ -140,12 +144,12 @@ export function messageRoutes(route: Routes) {
     }
   })
 
-  /** The users who have read a group message; only its author may request them. */
+  /** Returns the users who have read a group message; throws for everybody but its author. */
   const readersOf = ({ actor, fields }: SignedInRequest) => {
     const message = messages.get(fields.number('messageId'))
     if (message?.action !== ACTION.groupMessage || message.sender !== actor.id)
       throw new Refusal('消息不存在')
-    ensureMember(actor.id, message.receiver)
+    ensureGroupMember(actor.id, message.receiver)
     return { groupId: message.receiver, readers: readReceiptsOf(message.id).map(({ uid }) => uid) }
   }
   route.get('/groupMessageRead/readList', (request): Readers => readersPage(readersOf(request).readers, request))
@@ -162,7 +166,7 @@ export function messageRoutes(route: Routes) {
   route.get('/message/lookup/group', ({ actor, fields }): SocketPacket[] => {
     const groupId = fields.number('id')
     // Members may not read messages from before they joined.
-    const { createtime } = ensureMember(actor.id, groupId)
+    const { createtime } = ensureGroupMember(actor.id, groupId)
     return historyPage({ action: ACTION.groupMessage, sender: actor.id, receiver: groupId }, fields.number('fromId', Infinity), createtime)
   })
   route.get('/group/groupStatus', ({ fields }): GroupStatus => ({ banned: !!groups.get(fields.number('groupId'))?.banned }))

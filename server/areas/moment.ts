@@ -1,19 +1,19 @@
 import type { ExtendedReply, Routes, SignedInRequest } from '../kernel'
 import type { Moment, MomentEntry } from '../world/moments'
 import type { CreatedCommentReply, MomentComment, MomentPage, MomentPost } from '@/wire/moment'
-import { readJson } from '@/common/json'
-import { readFields } from '@/common/schema'
+import { tryParseJson } from '@/common/json'
+import { parseJsonFields } from '@/common/schema'
 import { COMMENT, HIDDEN_FROM_CHOSEN, LIKE, MOMENT_LIMITS, MOMENT_TYPE, REPLY, VISIBLE_TO_AUTHOR, VISIBLE_TO_CHOSEN, VISIBLE_TO_FRIENDS } from '@/wire/moment'
 import { ACTION } from '@/wire/packets'
 import { channel } from '../channel'
 import { now } from '../clock'
 import { fileUrl } from '../files/urls'
-import { createReplyWithFields } from '../kernel'
-import { deleteMomentEverywhere, notifyMomentViewers } from '../messaging/notifyMoment'
+import { createReplyWithExtraFields } from '../kernel'
+import { deleteMomentEverywhere, notifyMomentViewers } from '../messaging/notifyMomentViewers'
 import { Refusal } from '../refusal'
-import { maySeeMoment, momentEntries, momentEntriesOf, moments, repliesToEntry, timelineOf, visibleMomentsOf } from '../world/moments'
+import { commentsAndLikesOf, maySeeMoment, momentEntries, moments, repliesToMomentComment, timelineOf, visibleMomentsOf } from '../world/moments'
 import { friendsOf } from '../world/people'
-import { enforceReceiverLimit } from '../writeLimits'
+import { enforcePacketLimit } from '../writeLimits'
 
 const PAGE_SIZE = 20
 const MAX_COMMENT_LENGTH = 1000
@@ -26,20 +26,23 @@ interface Medium {
 const PICTURE = { bucket: 'text', image: 'text', thumb: 'text', ow: 'number', oh: 'number', tw: 'number', th: 'number' } as const
 const VIDEO = { bucket: 'text', video: 'text', image: 'text', size: 'number', duration: 'number', mode: 'number', width: 'number', height: 'number' } as const
 
-/** Reads the pictures or video of a moment, with the expected fields only; returns undefined if they don't match `type`. */
+/**
+ * Returns the pictures or the video of a new moment as JSON, with the expected fields only; undefined if they don't
+ * match `type`.
+ */
 function readMedia(type: number, content: string): string | undefined {
-  const found = readJson<unknown[] | object>(content)
-  if (!found || Array.isArray(found) !== (type === MOMENT_TYPE.pictures))
+  const parsedContent = tryParseJson<unknown[] | object>(content)
+  if (!parsedContent || Array.isArray(parsedContent) !== (type === MOMENT_TYPE.pictures))
     return undefined
-  const media = [found].flat().map(medium => readFields(medium, type === MOMENT_TYPE.video ? VIDEO : PICTURE))
+  const media = [parsedContent].flat().map(medium => parseJsonFields(medium, type === MOMENT_TYPE.video ? VIDEO : PICTURE))
   if (!media.length || !media.every(medium => medium?.bucket && medium.image))
     return undefined
-  return JSON.stringify(Array.isArray(found) ? media : media[0])
+  return JSON.stringify(Array.isArray(parsedContent) ? media : media[0])
 }
 
-/** Adds the URL to each picture or video. */
+/** Adds the URL to each picture or video of a stored moment. */
 function addUrls(content: string | undefined, request: SignedInRequest): string | undefined {
-  const media = readJson<Medium | Medium[]>(content)
+  const media = tryParseJson<Medium | Medium[]>(content)
   if (!media)
     return undefined
   const withAddress = (medium: Medium) => ({ ...medium, urlPath: fileUrl(request, medium.bucket, medium.image) })
@@ -48,23 +51,23 @@ function addUrls(content: string | undefined, request: SignedInRequest): string 
 
 const toMomentComment = (entry: Readonly<MomentEntry>): MomentComment => ({ ...entry, content: entry.deleted ? '' : entry.content })
 
-/** A moment as the user may see it: only its author gets the chosen viewers and the location. */
+/** Returns a moment as the user may see it: only its author gets the chosen viewers and the location. */
 function toMomentPost({ visibleList: _, ...moment }: Readonly<Moment>, request: SignedInRequest): MomentPost {
-  const { device } = readFields(moment.metadata, { device: 'name' }) ?? {}
-  const own = moment.uid === request.actor.id
+  const { device } = parseJsonFields(moment.metadata, { device: 'name' }) ?? {}
+  const isOwn = moment.uid === request.actor.id
   return {
     ...moment,
     content: addUrls(moment.content, request),
-    metadata: own ? moment.metadata : JSON.stringify({ device, location: {} }),
-    visibleType: own ? moment.visibleType : VISIBLE_TO_FRIENDS,
-    commentList: momentEntriesOf(moment.id, request.actor.id).map(toMomentComment),
+    metadata: isOwn ? moment.metadata : JSON.stringify({ device, location: {} }),
+    visibleType: isOwn ? moment.visibleType : VISIBLE_TO_FRIENDS,
+    commentList: commentsAndLikesOf(moment.id, request.actor.id).map(toMomentComment),
   }
 }
 
 function pageOf(all: Readonly<Moment>[], request: SignedInRequest): ExtendedReply<MomentPage> {
   const first = request.fields.number('page', 0) * PAGE_SIZE
   const countPage = Math.ceil(all.length / PAGE_SIZE)
-  return createReplyWithFields<MomentPage>(all.slice(first, first + PAGE_SIZE).map(moment => toMomentPost(moment, request)), { countPage, page: { countPage } })
+  return createReplyWithExtraFields<MomentPage>(all.slice(first, first + PAGE_SIZE).map(moment => toMomentPost(moment, request)), { countPage, page: { countPage } })
 }
 
 function getVisibleMoment(id: number, { actor }: Pick<SignedInRequest, 'actor'>): Readonly<Moment> {
@@ -76,16 +79,19 @@ function getVisibleMoment(id: number, { actor }: Pick<SignedInRequest, 'actor'>)
 
 function getVisibleEntry(id: number, request: Pick<SignedInRequest, 'actor'>): Readonly<MomentEntry> {
   const entry = momentEntries.get(id)
-  if (!entry || !momentEntriesOf(getVisibleMoment(entry.momentId, request).id, request.actor.id).includes(entry))
+  if (!entry || !commentsAndLikesOf(getVisibleMoment(entry.momentId, request).id, request.actor.id).includes(entry))
     throw new Refusal('该评论已删除')
   return entry
 }
 
-/** Notifies the moment's author, the author of the entry, and whoever it replies to, except the user who acts. */
-function notifyConcerned(action: string, moment: Readonly<Moment>, entry: Readonly<MomentEntry>, { actor }: Pick<SignedInRequest, 'actor'>): void {
-  const answered = entry.parentId ? momentEntries.get(entry.parentId)?.uid : undefined
-  const concerned = new Set([moment.uid, answered, entry.uid].filter(uid => uid !== undefined && uid !== actor.id && maySeeMoment(moment, uid)) as number[])
-  for (const uid of concerned) {
+/**
+ * Notifies everybody concerned by a comment or like (`entry`), except the user who acts: the author of the moment, the
+ * author of the comment, and the user whom it replies to.
+ */
+function notifyInvolvedUsers(action: string, moment: Readonly<Moment>, entry: Readonly<MomentEntry>, { actor }: Pick<SignedInRequest, 'actor'>): void {
+  const repliedUser = entry.parentId ? momentEntries.get(entry.parentId)?.uid : undefined
+  const receivers = new Set([moment.uid, repliedUser, entry.uid].filter(uid => uid !== undefined && uid !== actor.id && maySeeMoment(moment, uid)) as number[])
+  for (const uid of receivers) {
     channel.deliver(uid, {
       action,
       sender: String(moment.id),
@@ -101,8 +107,8 @@ function notifyConcerned(action: string, moment: Readonly<Moment>, entry: Readon
 function addEntry(request: SignedInRequest, moment: Readonly<Moment>, fields: Pick<MomentEntry, 'type' | 'content' | 'parentId'>): ExtendedReply<CreatedCommentReply> {
   const entry = momentEntries.add({ ...fields, momentId: moment.id, uid: request.actor.id, deleted: false, createTime: now() })
   request.created = entry.id
-  notifyConcerned(ACTION.momentAnswered, moment, entry, request)
-  return createReplyWithFields<CreatedCommentReply>(entry.id, { timestamp: entry.createTime })
+  notifyInvolvedUsers(ACTION.momentAnswered, moment, entry, request)
+  return createReplyWithExtraFields<CreatedCommentReply>(entry.id, { timestamp: entry.createTime })
 }
 
 function createMoment(request: SignedInRequest): Readonly<Moment> {
@@ -113,16 +119,16 @@ function createMoment(request: SignedInRequest): Readonly<Moment> {
   const content = type === MOMENT_TYPE.text ? undefined : readMedia(type, fields.text('content', ''))
   if (type === MOMENT_TYPE.text ? !text.trim() : !content)
     throw new Refusal('内容不能为空')
-  if (text.length > MOMENT_LIMITS.text || (type === MOMENT_TYPE.pictures && readJson<unknown[]>(content)!.length > MOMENT_LIMITS.pictures))
+  if (text.length > MOMENT_LIMITS.text || (type === MOMENT_TYPE.pictures && tryParseJson<unknown[]>(content)!.length > MOMENT_LIMITS.pictures))
     throw new Refusal('内容过长')
   const visibleType = fields.number('visibleType', VISIBLE_TO_FRIENDS)
   if (![VISIBLE_TO_FRIENDS, VISIBLE_TO_AUTHOR, VISIBLE_TO_CHOSEN, HIDDEN_FROM_CHOSEN].includes(visibleType))
     throw new Refusal('参数有误：visibleType', 400)
   const metadata = fields.text('metadata', '{}')
-  const { device } = readFields(metadata, { device: 'name' }) ?? {}
-  const chosen = readJson<{ visibleList?: unknown }>(metadata)?.visibleList
+  const { device } = parseJsonFields(metadata, { device: 'name' }) ?? {}
+  const chosen = tryParseJson<{ visibleList?: unknown }>(metadata)?.visibleList
   const visibleList = Array.isArray(chosen) ? chosen.map(Number).filter(Number.isSafeInteger) : []
-  enforceReceiverLimit(actor.id, friendsOf(actor.id).length)
+  enforcePacketLimit(actor.id, friendsOf(actor.id).length)
   return moments.add({
     uid: actor.id,
     type,
@@ -168,22 +174,24 @@ export function momentRoutes(route: Routes) {
       throw new Refusal('该评论已删除')
     return addEntry(request, moment, { type: REPLY, content, parentId: parent.id })
   }, { get: id => momentEntries.get(id)?.deleted === false })
-  /** Liking again returns the first like. */
+  /** Likes a moment. Liking it again changes nothing and returns the first like. */
   route.post('/comment/praise/:momentId', (request): ExtendedReply<CreatedCommentReply> => {
     const moment = getVisibleMoment(request.fields.number('momentId'), request)
-    const existingLike = momentEntriesOf(moment.id, request.actor.id).find(({ type, uid }) => type === LIKE && uid === request.actor.id)
-    return existingLike ? createReplyWithFields<CreatedCommentReply>(existingLike.id, { timestamp: existingLike.createTime }) : addEntry(request, moment, { type: LIKE })
+    const existingLike = commentsAndLikesOf(moment.id, request.actor.id).find(({ type, uid }) => type === LIKE && uid === request.actor.id)
+    return existingLike ? createReplyWithExtraFields<CreatedCommentReply>(existingLike.id, { timestamp: existingLike.createTime }) : addEntry(request, moment, { type: LIKE })
   })
-  /** A comment with replies is only emptied, so that the replies keep their context. */
+  /**
+   * Deletes a comment or like. A comment with replies only loses its text, so that the replies still have their place.
+   */
   route.delete('/comment/:id', (request): void => {
     const entry = getVisibleEntry(request.fields.number('id'), request)
     const moment = moments.get(entry.momentId)!
     if (request.actor.id !== entry.uid && (request.actor.id !== moment.uid || entry.type === LIKE))
       throw new Refusal('无权删除该评论')
-    if (repliesToEntry(entry).length)
+    if (repliesToMomentComment(entry).length)
       momentEntries.change(entry.id, { deleted: true, content: '' })
     else
       momentEntries.remove(entry.id)
-    notifyConcerned(ACTION.momentAnswerDeleted, moment, entry, request)
+    notifyInvolvedUsers(ACTION.momentAnswerDeleted, moment, entry, request)
   })
 }

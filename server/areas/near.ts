@@ -6,13 +6,13 @@ import { DAY_MS } from '@/common/time/time'
 import { now } from '../clock'
 import { createRateLimiter } from '../rateLimiter'
 import { Refusal } from '../refusal'
-import { distanceBetween, greetings, greetingsTo, KM_PER_DEGREE, locationOf, seededUsersAround, userLocations } from '../world/locations'
+import { distanceInKm, greetings, greetingsTo, KM_PER_DEGREE, locationOf, simulateNearbyUsers, userLocations } from '../world/locations'
 import { findBlock, findFriend, hasBlockBetween, users, usersByKey } from '../world/people'
 
 const MAX_DISTANCE_KM = 50
 /**
- * Distances are computed between the cells of a grid, so that nobody can find out an exact position by searching from
- * several sides.
+ * The width of a grid cell. Distances between users are computed from cell to cell, so that nobody can find out an
+ * exact position by searching from several places.
  */
 const CELL_KM = 1
 const MAX_RESULTS = 100
@@ -27,30 +27,33 @@ function getPosition({ fields }: SignedInRequest): Place {
 
 type Place = Pick<UserLocation, 'lng' | 'lat'>
 
-/** The centre of the grid cell that contains a position */
+/** Returns the centre of the grid cell that contains a position. */
 function cellCentreOf({ lng, lat }: Place): Place {
   const width = CELL_KM / KM_PER_DEGREE
   return { lng: (Math.floor(lng / width) + 0.5) * width, lat: (Math.floor(lat / width) + 0.5) * width }
 }
 
-/** The distance between two cells, in whole kilometres. Moving within a cell reveals nothing. */
-const roughDistance = (one: Place, other: Place) => Math.max(1, Math.ceil(Number((distanceBetween(cellCentreOf(one), cellCentreOf(other)) / CELL_KM).toFixed(3)))) * CELL_KM
+/** Returns the distance between the grid cells of two positions, in whole kilometres and at least one. */
+const roundedDistanceKm = (one: Place, other: Place) => Math.max(1, Math.ceil(Number((distanceInKm(cellCentreOf(one), cellCentreOf(other)) / CELL_KM).toFixed(3)))) * CELL_KM
 
-/** Limits how often a user may move to another cell, per minute and per day. Real people move less. */
+/**
+ * How often a user may search from another grid cell: ten times a minute and 30 times a day. Real people move less;
+ * somebody who wants to locate a user would need more.
+ */
 const MOVE_LIMITS = [createRateLimiter(10, 60_000), createRateLimiter(30, DAY_MS)]
 
 /**
- * Counts a search from another cell as a move. Without a stored position it always counts, so that deleting it doesn't
- * get around the limit.
+ * Throws when the user moves too often. A search from another grid cell counts as a move, and also each search without
+ * a stored position: otherwise deleting it would get around the limit.
  */
 function limitMoves(uid: number, from: Place | undefined, to: Place): void {
-  if (!from || distanceBetween(cellCentreOf(from), cellCentreOf(to)) > 0)
+  if (!from || distanceInKm(cellCentreOf(from), cellCentreOf(to)) > 0)
     MOVE_LIMITS.forEach(take => take(uid))
 }
 
 const isGone = (uid: number) => users.get(uid)?.banned !== undefined
 
-/** Greetings to a user, latest first, without those from blocked or cancelled accounts */
+/** Returns the greetings to a user, latest first, without those from blocked or cancelled accounts. */
 const latestGreetingsTo = (uid: number) => greetingsTo(uid).filter(({ fid }) => !hasBlockBetween(fid, uid) && !isGone(fid)).toSorted((one, other) => other.id - one.id)
 
 function toNearbyUser<Distance extends number | undefined>(uid: number, distance: Distance): (NearbyUser & { distance: Distance })[] {
@@ -72,7 +75,7 @@ function sendGreeting({ actor, fields }: SignedInRequest): void {
     fid: actor.id,
     uid: user.id,
     content: fields.requiredLine('content', '请输入打招呼内容'),
-    distance: here && there && roughDistance(here, there),
+    distance: here && there && roundedDistanceKm(here, there),
     createtime: now(),
     seen: false,
   }
@@ -81,7 +84,7 @@ function sendGreeting({ actor, fields }: SignedInRequest): void {
   greetings.add(greeting)
 }
 
-export function nearbyUserRoutes(route: Routes) {
+export function nearbyUserAndGreetingRoutes(route: Routes) {
   route.post('/near/searchNearby', (request): NearbyUser[] => {
     const { actor, fields } = request
     const here = getPosition(request)
@@ -90,9 +93,9 @@ export function nearbyUserRoutes(route: Routes) {
     lastLocation ? userLocations.change(lastLocation.id, here) : userLocations.add({ uid: actor.id, ...here })
     const selectedGender = fields.has('gender') ? fields.number('gender') : undefined
     const located = new Set(userLocations.all().map(({ uid }) => uid))
-    return [...userLocations.all(), ...seededUsersAround(here).filter(({ uid }) => !located.has(uid))]
+    return [...userLocations.all(), ...simulateNearbyUsers(here).filter(({ uid }) => !located.has(uid))]
       .filter(({ uid }) => uid !== actor.id && !hasBlockBetween(uid, actor.id))
-      .flatMap(point => toNearbyUser(point.uid, roughDistance(here, point)))
+      .flatMap(point => toNearbyUser(point.uid, roundedDistanceKm(here, point)))
       .filter(({ distance, gender }) => distance <= MAX_DISTANCE_KM && (selectedGender === undefined || gender === selectedGender))
       .sort((one, other) => one.distance - other.distance)
       .slice(0, MAX_RESULTS)

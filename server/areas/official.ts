@@ -2,7 +2,7 @@ import type { Routes, SignedInRequest } from '../kernel'
 import type { Official } from '../world/officials'
 import type { OfficialMenuRecord, OfficialRecord } from '@/wire/account'
 import type { OfficialWebhookReply } from '@/wire/officialAccount'
-import { readJson } from '@/common/json'
+import { tryParseJson } from '@/common/json'
 import { postToWebhook } from '../messaging/webhook'
 import { Refusal } from '../refusal'
 import { createOfficialAnswer } from '../seed/officials'
@@ -37,14 +37,17 @@ export function officialAccountRoutes(route: Routes) {
       follows.remove(follow.id)
   })
 
-  /** Replies for the official accounts that this server simulates */
+  /** Returns the reply of a simulated official account to a message or a tapped menu item. */
   route.post('/micro/answer/:id', (request): OfficialWebhookReply => createOfficialAnswer(getOfficial(request), request.fields.text('action'), request.fields.text('content')))
-  /** Calls only the stored webhook, never an address from the request. */
+  /**
+   * Sends the user's message, or the menu item that was tapped, to the official account's webhook, and returns its
+   * reply. The address is the stored one, never one from the request.
+   */
   route.post('/webhook/official/:id', async (request): Promise<unknown> => {
     const { fields } = request
     const message = fields.text('action') === 'menu'
       ? { action: 'menu', content: fields.text('content'), uid: request.actor.id }
       : { action: 'text', content: fields.text('content'), format: 0 }
-    return readJson(await postToWebhook(getOfficial(request).webhook, message))
+    return tryParseJson(await postToWebhook(getOfficial(request).webhook, message))
   })
 }

@@ -1,7 +1,7 @@
 import type { Routes } from '../kernel'
 import { openOrderPayment } from '../bank/orderTypes'
 
-/** Opens an order's payment and returns the data for the chosen payment method. */
+/** Opens the payment for an order of any kind, and returns the data that the chosen payment app needs. */
 export function orderPaymentRoutes(route: Routes) {
   route.post('/aliPay/createPayOrder', (request): unknown => openOrderPayment(request))
 }

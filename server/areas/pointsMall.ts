@@ -3,13 +3,13 @@ import type { Routes } from '../kernel'
 import type { MallCoupon } from '@/wire/bank'
 import { POINTS_CATEGORIES } from '@/wire/bank'
 import { couponKinds, getCouponKind, giveCoupon } from '../bank/coupons'
-import { payWithPoints } from '../bank/points'
+import { verifyAndChargePoints } from '../bank/points'
 import { Refusal } from '../refusal'
 
 const toMallCoupon = ({ id, name, cover, points, left, instructions }: Readonly<CouponKind>): MallCoupon =>
   ({ couponId: id, couponName: name, coverImgPath: cover, gfPrice: points, surplusNum: left, couponSpecies: 0, instructions })
 
-export function pointsMallRoutes(route: Routes) {
+export function pointsMallCouponRoutes(route: Routes) {
   route.get('/coupon/getCouponList', ({ fields }): { content: MallCoupon[] } => {
     const selectedType = fields.number('type', 0)
     return { content: couponKinds.all().filter(({ type }) => !selectedType || type === selectedType).map(toMallCoupon) }
@@ -19,7 +19,7 @@ export function pointsMallRoutes(route: Routes) {
     const { id, name, points, left } = getCouponKind(request.fields.number('couponId'))
     if (left < 1)
       throw new Refusal('数量不足')
-    payWithPoints(request, points, { kind: POINTS_CATEGORIES.mall, title: name }, 'totalNum')
+    verifyAndChargePoints(request, points, { kind: POINTS_CATEGORIES.mall, title: name }, 'totalNum')
     couponKinds.change(id, { left: left - 1 })
     giveCoupon(request.actor.id, id)
   })

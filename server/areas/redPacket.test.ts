@@ -7,12 +7,12 @@ import { FORMAT } from '@/wire/formats'
 import { MEMBER } from '@/wire/group'
 import { RANDOM_SHARES, RED_PACKET_EMPTY, RED_PACKET_STATE } from '@/wire/redPacket'
 import { createPartnerAccount } from '../bank/accounts'
-import { pointsBalanceOf } from '../bank/points'
+import { getPointsBalance } from '../bank/points'
 import { takenSharesOf } from '../bank/redPackets'
 import { splitRandomly } from '../bank/splitRandomly'
-import { aesKey } from '../settings'
+import { getOrCreateAesKey } from '../settings'
 import { addUser } from '../signIn/accounts'
-import { openSession } from '../signIn/sessions'
+import { replaceSessionOfSameKind } from '../signIn/sessions'
 import { startTestServer } from '../testing'
 import { groups, members } from '../world/groups'
 
@@ -26,13 +26,13 @@ beforeAll(async () => {
 })
 afterAll(() => server.close())
 
-const phoneOf = (uid: number) => server.phone(openSession(uid, { kind: 'phone', cid: 'test', name: 'test' }))
+const phoneOf = (uid: number) => server.phone(replaceSessionOfSameKind(uid, { kind: 'phone', cid: 'test', name: 'test' }))
 
 async function send(uid: number, fields: object) {
   const phone = phoneOf(uid)
   const gfPrice = String((fields as { gfPrice: string }).gfPrice)
   const { data: { gfPriceEnd } } = await phone.get(`/kvt/getGfServiceRate?gfPrice=${gfPrice}`)
-  return phone.post('/redPacket/sendRedPacket', { type: RANDOM_SHARES, businessId: GROUP, remark: '', gfPricePay: gfPriceEnd, payPassword: get_encryption('123456', aesKey()), ...fields })
+  return phone.post('/redPacket/sendRedPacket', { type: RANDOM_SHARES, businessId: GROUP, remark: '', gfPricePay: gfPriceEnd, payPassword: get_encryption('123456', getOrCreateAesKey()), ...fields })
 }
 const redPacketMessage = (id: number, more: object = {}) => ({ groupId: GROUP, format: FORMAT.redPacket, content: JSON.stringify({ id, title: '假的', userInfo: { id: 1, icon: '', name: '别人' } }), uuid: `red packet ${id}`, ...more })
 
@@ -66,13 +66,13 @@ it('gives each of a hundred shares to one member, however many ask at the same t
   expect([draws.length, new Set(draws.map(({ uid }) => uid)).size, sum(draws.map(one => one.sum))]).toEqual([100, 100, '500.00'])
   expect(replies.filter(({ place, code }) => place >= 120 && code === 200)).toEqual([])
   expect(replies.some(({ code }) => code === RED_PACKET_EMPTY)).toBe(true)
-  expect(pointsBalanceOf(draws[0].uid)).toBe('0.00')
+  expect(getPointsBalance(draws[0].uid)).toBe('0.00')
   await phoneOf(OWNER).post('/dev/clock', { ms: DAY_MS + 1000 })
-  expect(sum(people.map(pointsBalanceOf))).toBe('500.00')
+  expect(sum(people.map(getPointsBalance))).toBe('500.00')
 })
 
 it('rejects other users\' red packets, and refunds what nobody took', async () => {
-  const before = pointsBalanceOf(OWNER)
+  const before = getPointsBalance(OWNER)
   const { data: shown } = await send(OWNER, { gfPrice: '10', packetNum: 3 })
   const { data: forgotten } = await send(OWNER, { gfPrice: '20', packetNum: 2, remark: '没发出去' })
   for (const refused of [
@@ -94,12 +94,12 @@ it('rejects other users\' red packets, and refunds what nobody took', async () =
   expect((await phoneOf(9).get(`/redPacket/getRedIsOver?redPacketId=${shown}`)).data.userIsDraw).toBe(RED_PACKET_STATE.expired)
   expect((await phoneOf(OWNER).get('/redPacket/unposted')).data.some(({ id }: { id: number }) => id === forgotten)).toBe(false)
   // Only the taken share and the fee of the sent red packet are gone.
-  expect(pointsBalanceOf(OWNER)).toBe(new Big(before).minus(taken).minus('0.1').toFixed(2))
+  expect(getPointsBalance(OWNER)).toBe(new Big(before).minus(taken).minus('0.1').toFixed(2))
 })
 
 it('charges nothing if the user can\'t write to the group', async () => {
   await phoneOf(groups.get(GROUP)!.uid).post(`/group/block/${GROUP}`)
-  const before = pointsBalanceOf(OWNER)
+  const before = getPointsBalance(OWNER)
   expect((await send(OWNER, { gfPrice: '1', packetNum: 1 })).message).toBe('全员禁言')
-  expect(pointsBalanceOf(OWNER)).toBe(before)
+  expect(getPointsBalance(OWNER)).toBe(before)
 })

@@ -4,11 +4,11 @@ import type { GroupSize, RedPacketDetail, redPacketDraws, redPacketState, Unsent
 import Big from 'big.js'
 import { formatChinaTime } from '@/common/time/china'
 import { POINTS_CATEGORIES } from '@/wire/bank'
-import { formatAmount, parseAmount } from '../bank/amounts'
-import { payWithPoints } from '../bank/points'
-import { createRedPacket, getRedPacket, redPacketStateFor, takenSharesOf, takeShare, unpostedRedPackets } from '../bank/redPackets'
+import { ensurePositiveAmount, formatAmount } from '../bank/amounts'
+import { verifyAndChargePoints } from '../bank/points'
+import { claimRedPacketShare, createRedPacket, getVisibleRedPacket, redPacketStateFor, takenSharesOf, unsentRedPacketsOf } from '../bank/redPackets'
 import { avatarUrl } from '../files/urls'
-import { ensureCanMessageGroup, ensureMember } from '../messaging/posting'
+import { ensureCanMessageGroup, ensureGroupMember } from '../messaging/posting'
 import { Refusal } from '../refusal'
 import { membersOf } from '../world/groups'
 import { nameOf } from '../world/people'
@@ -16,7 +16,7 @@ import { nameOf } from '../world/people'
 const PAGE_SIZE = 20
 const MAX_REMARK_LENGTH = 40
 
-/** How long it took until a red packet was empty, such as "3分12秒被抢光" */
+/** Formats how long it took until all shares of a red packet were taken, such as "3分12秒被抢光". */
 function formatTimeTaken(ms: number): string {
   const seconds = Math.max(1, Math.round(ms / 1000))
   const parts = [[Math.floor(seconds / 3600), '小时'], [Math.floor(seconds / 60) % 60, '分钟'], [seconds % 60, '秒']] as const
@@ -27,32 +27,32 @@ export function redPacketRoutes(route: Routes) {
   route.get('/group/member/groupMemberCount', (request): GroupSize => {
     const { actor, fields } = request
     const groupId = fields.number('groupId')
-    ensureMember(actor.id, groupId)
+    ensureGroupMember(actor.id, groupId)
     return { groupMemberCount: membersOf(groupId).length, uid: actor.id, avatar: avatarUrl(request, actor.id), username: actor.name }
   })
 
   route.once.post('/redPacket/sendRedPacket', (request): number => {
     const { actor, fields } = request
     const groupId = fields.number('businessId')
-    const [total, count, remark] = [parseAmount(fields.text('gfPrice')), fields.number('packetNum'), fields.text('remark', '').trim()]
-    // Checked before charging: a red packet that can't be sent would be paid for nothing.
+    const [total, count, remark] = [ensurePositiveAmount(fields.text('gfPrice')), fields.number('packetNum'), fields.text('remark', '').trim()]
+    // Checks this before charging: otherwise the user would pay for a red packet that can't be sent.
     ensureCanMessageGroup(actor.id, groupId)
     if (count > membersOf(groupId).length)
       throw new Refusal(`红包个数不可超过${membersOf(groupId).length}个`)
     if (remark.length > MAX_REMARK_LENGTH)
       throw new Refusal(`留言不能超过${MAX_REMARK_LENGTH}个字`)
-    const charge = () => payWithPoints(request, total, { kind: POINTS_CATEGORIES.sentPacket, title: '发红包' }).sum.replace('-', '')
+    const charge = () => verifyAndChargePoints(request, total, { kind: POINTS_CATEGORIES.sentPacket, title: '发红包' }).sum.replace('-', '')
     return createRedPacket({ uid: actor.id, groupId, kind: fields.number('type'), total, count, remark, charge })
   })
-  route.get('/redPacket/unposted', ({ actor }): UnsentRedPacket[] => unpostedRedPackets(actor.id).map(({ id, groupId, remark }) => ({ id, businessId: groupId, remark })))
+  route.get('/redPacket/unposted', ({ actor }): UnsentRedPacket[] => unsentRedPacketsOf(actor.id).map(({ id, groupId, remark }) => ({ id, businessId: groupId, remark })))
 
   route.get('/redPacket/getRedIsOver', ({ actor, fields }): Infer<typeof redPacketState> =>
-    ({ userIsDraw: redPacketStateFor(actor.id, getRedPacket(actor.id, fields.number('redPacketId'))) }))
-  route.post('/redPacket/getRedPacket', ({ actor, fields }): void => takeShare(actor.id, fields.number('redPacketId')))
+    ({ userIsDraw: redPacketStateFor(actor.id, getVisibleRedPacket(actor.id, fields.number('redPacketId'))) }))
+  route.post('/redPacket/getRedPacket', ({ actor, fields }): void => claimRedPacketShare(actor.id, fields.number('redPacketId')))
 
   route.get('/redPacket/redPacketDetail', (request): RedPacketDetail => {
     const { actor, fields } = request
-    const { id, uid, remark, shares, total, time } = getRedPacket(actor.id, fields.number('redPacketId'))
+    const { id, uid, remark, shares, total, time } = getVisibleRedPacket(actor.id, fields.number('redPacketId'))
     const draws = takenSharesOf(id)
     return {
       uid,
@@ -69,10 +69,10 @@ export function redPacketRoutes(route: Routes) {
   })
   route.get('/redPacket/redPacketDetailList', (request): Infer<typeof redPacketDraws> => {
     const { actor, fields } = request
-    const { id, shares } = getRedPacket(actor.id, fields.number('redPacketId'))
+    const { id, shares } = getVisibleRedPacket(actor.id, fields.number('redPacketId'))
     const draws = takenSharesOf(id)
     const page = fields.number('currentPage', 1)
-    // The largest share is marked only when all shares are taken.
+    // The user with the largest share is marked only when all shares are taken.
     const luckiest = draws.length < shares.length ? undefined : [...draws].sort((one, other) => new Big(other.sum).cmp(one.sum) || one.id - other.id)[0]
     return {
       totalElements: draws.length,

@@ -3,8 +3,8 @@ import type { RobotRecord } from '@/wire/account'
 import { randomUUID } from 'node:crypto'
 import { ACTION } from '@/wire/packets'
 import { now } from '../clock'
-import { notifyMembers } from '../messaging/notifyMembers'
-import { ensureMember } from '../messaging/posting'
+import { notifyGroup } from '../messaging/notifyGroup'
+import { ensureGroupMember } from '../messaging/posting'
 import { Refusal } from '../refusal'
 import { robots } from '../world/groups'
 
@@ -17,7 +17,7 @@ function readWebhook(fields: SignedInRequest['fields']): string {
   return address
 }
 
-/** The robot that the request names; throws unless the user has created it. */
+/** Returns the robot that the request names; throws unless the user has created it. */
 function getOwnRobot({ actor, fields }: SignedInRequest) {
   const robot = robots.get(fields.number('id'))
   if (!robot || robot.uid !== actor.id)
@@ -29,7 +29,7 @@ export function groupRobotRoutes(route: Routes) {
   route.once.post('/group/robot', (request): RobotRecord => {
     const { actor, fields } = request
     const groupId = fields.number('groupId')
-    ensureMember(actor.id, groupId)
+    ensureGroupMember(actor.id, groupId)
     const robot = robots.add({
       groupId,
       uid: actor.id,
@@ -40,19 +40,19 @@ export function groupRobotRoutes(route: Routes) {
       createtime: now(),
     })
     request.created = robot.id
-    notifyMembers(groupId, ACTION.robotsChanged)
+    notifyGroup(groupId, ACTION.robotsChanged)
     return robot
   }, robots)
   route.delete('/group/robot/:id', (request) => {
     const robot = getOwnRobot(request)
     robots.remove(robot.id)
-    notifyMembers(robot.groupId, ACTION.robotsChanged)
+    notifyGroup(robot.groupId, ACTION.robotsChanged)
   })
 
   const setState = (state: number) => (request: SignedInRequest) => {
     const robot = getOwnRobot(request)
     robots.change(robot.id, { state })
-    notifyMembers(robot.groupId, ACTION.robotsChanged)
+    notifyGroup(robot.groupId, ACTION.robotsChanged)
   }
   route.post('/group/robot/enable/:id', setState(1))
   route.post('/group/robot/disable/:id', setState(0))

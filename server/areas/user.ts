@@ -16,20 +16,20 @@ import { Refusal } from '../refusal'
 import { findUserBySignInName } from '../signIn/accounts'
 import { checkAttempt } from '../signIn/attempts'
 import { limitAnonymousLookups, limitLookups } from '../signIn/lookupLimits'
-import { createVerifierFromHash, isRightPassword, passwordSaltOf } from '../signIn/passwords'
+import { createVerifierFromHash, derivePasswordSalt, isRightPassword } from '../signIn/passwords'
 import { endSessionsOf } from '../signIn/sessions'
-import { areDynamicsVisible } from '../world/dynamics'
+import { maySeeAnyDynamicsOf } from '../world/dynamics'
 import { linkedPartnerOf } from '../world/partners'
 import { passwordVerifierOf, setPassword } from '../world/passwords'
 import { customerServiceUser, findBlock, findFriend, findFriendRequest, friendsOf, mutes, mutesOf, toPublicRecord, users, usersByTelephone } from '../world/people'
 import { fansOf, findUserFollow, followingOf } from '../world/userFollows'
-import { enforceReceiverLimit } from '../writeLimits'
+import { enforcePacketLimit } from '../writeLimits'
 
 const THEMES = ['classics', 'vip']
 
 /**
- * Checks a signed-in user's password. Wrong attempts are counted separately from the sign-in page, so that strangers
- * can't lock the user out.
+ * Throws unless this is the signed-in user's password. Wrong attempts are counted separately from those on the sign-in
+ * page, so that strangers can't lock the user out.
  */
 const checkPassword = (uid: number, password: string) => checkAttempt(`owner ${uid}`, isRightPassword(password, passwordVerifierOf(uid)), '密码错误')
 
@@ -46,7 +46,7 @@ export function userRoutes(route: Routes) {
   route.open.get('/user/id/:account', ({ fields, request }): number => {
     limitAnonymousLookups(request.ip)
     const user = findUserBySignInName(fields.text('account').trim())
-    // Doesn't reveal users who don't want to be found by telephone number.
+    // Users who don't want to be found by telephone number aren't found here either.
     return ensureFound(user?.phoneAdd ? undefined : user).id
   })
   route.get('/user/getUserInfo', ({ actor }): CurrentUser => actor)
@@ -61,7 +61,7 @@ export function userRoutes(route: Routes) {
       isApply: findFriendRequest(actor.id, user.id)?.state === REQUEST_PENDING,
       isOtherBlack: !!findBlock(user.id, actor.id),
       isCustomer: !!user.isCustomer,
-      isDynamic: areDynamicsVisible(user.id, actor.id),
+      isDynamic: maySeeAnyDynamicsOf(user.id, actor.id),
       eachOther: !findUserFollow(actor.id, user.id) ? NOT_FOLLOWED : findUserFollow(user.id, actor.id) ? MUTUAL : FOLLOWED,
       friendIsFans: !!findUserFollow(user.id, actor.id),
       userFollowNum: followingOf(user.id).length,
@@ -81,7 +81,7 @@ export function userRoutes(route: Routes) {
     createTime: actor.createtime,
     kvtUsername: linkedPartnerOf('kvt', actor.id)?.username ?? '',
   }))
-  /** Whether a user belongs to customer service, and the user to contact there */
+  /** Returns whether a user belongs to customer service, and the customer service account to write to. */
   route.get('/userStranger/userCustomerInfo', ({ actor, fields }): CustomerInfo => {
     const user = users.get(fields.number('customerId', actor.id))
     const service = user?.isCustomer ? user : customerServiceUser()
@@ -93,7 +93,7 @@ export function userRoutes(route: Routes) {
   })
   route.get('/user/userIsForbidden/', ({ fields }): boolean => {
     const user = users.get(fields.number('fid'))
-    // Cancelled accounts aren't reported as disabled.
+    // Cancelled accounts are `banned`, too, but have no telephone number. They don't count as disabled.
     return !!user?.banned && !!user.telephone
   })
 
@@ -104,13 +104,13 @@ export function userRoutes(route: Routes) {
     const name = removeLoneSurrogates(fields.text('name').slice(0, MAX_NAME_LENGTH))
     if (!name.trim())
       throw new Refusal('输入您的昵称')
-    enforceReceiverLimit(actor.id, friendsOf(actor.id).length)
+    enforcePacketLimit(actor.id, friendsOf(actor.id).length)
     users.change(actor.id, { name })
     notifyFriendsOfProfileChange(actor.id, ACTION.nameChanged, name)
   })
   route.patch('/user/motto', ({ actor, fields }) => {
     const motto = removeLoneSurrogates(fields.text('motto').slice(0, MAX_MOTTO_LENGTH))
-    enforceReceiverLimit(actor.id, friendsOf(actor.id).length)
+    enforcePacketLimit(actor.id, friendsOf(actor.id).length)
     users.change(actor.id, { motto })
     notifyFriendsOfProfileChange(actor.id, ACTION.mottoChanged, motto)
   })
@@ -118,10 +118,10 @@ export function userRoutes(route: Routes) {
     users.change(actor.id, { gender: fields.number('gender') === 0 ? 0 : 1 })
   })
 
-  /** Changing the password signs out all other devices, in case one was lost. */
+  /** Changes the password, and signs out all other devices, in case one was lost. */
   route.patch('/user/password', ({ actor, fields, session }) => {
     checkPassword(actor.id, fields.text('oldPassword'))
-    setPassword(actor.id, createVerifierFromHash(fields.text('newPassword'), passwordVerifierOf(actor.id)?.salt ?? passwordSaltOf(actor.telephone)))
+    setPassword(actor.id, createVerifierFromHash(fields.text('newPassword'), passwordVerifierOf(actor.id)?.salt ?? derivePasswordSalt(actor.telephone)))
     endSessionsOf(actor.id, session)
   })
   route.post('/user/pwdVerify', ({ actor, fields }): void => checkPassword(actor.id, fields.text('password')))

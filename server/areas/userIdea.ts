@@ -7,12 +7,12 @@ import { fileUrl } from '../files/urls'
 import { Refusal } from '../refusal'
 import { IDEA_TYPES, ideas, ideasOf } from '../world/ideas'
 
-const DESK = 1
-const RECEIVED = '您好，您的反馈我们已经收到，会尽快核实处理。\n感谢您帮助我们做得更好。'
+const FROM_SERVICE = 1
+const AUTOMATIC_REPLY = '您好，您的反馈我们已经收到，会尽快核实处理。\n感谢您帮助我们做得更好。'
 
 const types: IdeaType[] = IDEA_TYPES.map((typeName, at) => ({ id: at + 1, typeName }))
 
-/** The file name at the end of a URL */
+/** Returns the file name at the end of a URL. */
 const fileNameOf = (address: unknown) => decodeURIComponent(String(address).split('/').at(-1)!)
 
 export function feedbackRoutes(route: Routes) {
@@ -28,7 +28,7 @@ export function feedbackRoutes(route: Routes) {
       throw new Refusal('图片已失效，请重新上传')
     const common = { uid: actor.id, typeName: type.typeName, contactWay: fields.line('contactWay', ''), createTime: now() }
     ideas.add({ ...common, ideaUser: FROM_USER, content, pictures })
-    ideas.add({ ...common, ideaUser: DESK, content: RECEIVED, pictures: [] })
+    ideas.add({ ...common, ideaUser: FROM_SERVICE, content: AUTOMATIC_REPLY, pictures: [] })
   })
 
   route.get('/userIdea/list', (request): IdeaEntry[] => ideasOf(request.actor.id).map(({ ideaUser, typeName, content, pictures, createTime }) =>

@@ -1,21 +1,21 @@
 import type { SignedInRequest as Request, Routes } from '../kernel'
-import type { Call, CallMember } from '../world/calls'
+import type { Call, StoredCallMember } from '../world/calls'
 import type { Packet } from '../world/messages'
-import { readJson } from '@/common/json'
+import { tryParseJson } from '@/common/json'
 import { siteinfo } from '@/config/siteinfo'
 import { ACTION } from '@/wire/packets'
 import { channel } from '../channel'
 import { now } from '../clock'
 import { isInGroupCall } from '../messaging/connections'
 import { nextId } from '../messaging/ids'
-import { removeUndeliveredCopies } from '../messaging/mailboxes'
+import { removeUndeliveredMessageCopies } from '../messaging/mailboxes'
 import { ensureCanMessageUser } from '../messaging/posting'
 import { Refusal } from '../refusal'
-import { callMemberOf, calls, callsByTag, findCall, updateCallMember } from '../world/calls'
-import { findMember, membershipsOf } from '../world/groups'
+import { callMemberOf, calls, callsByTag, findPairCall, updateCallMember } from '../world/calls'
+import { findGroupMember, membershipsOf } from '../world/groups'
 import { findBlock, users } from '../world/people'
 
-/** Packet actions of calls between two users, and of group calls */
+/** The packets sent to the other participants: first for calls between two users, then for group calls */
 const CALL_ACTIONS = {
   accept: ACTION.callAccepted,
   reject: ACTION.callRefused,
@@ -50,14 +50,14 @@ const GROUP_CALL_ACTIONS = {
 }
 
 const CALL_OVER = '通话已结束'
-/** Calls older than this are deleted, in case nobody has ended them. */
+/** Calls whose invitations are all older than this are deleted, in case nobody has ended them. */
 const MAX_CALL_MS = 24 * 3600_000
 
-function send(from: number, to: number, action: string, more: Partial<Packet> = {}): void {
+function sendPacket(from: number, to: number, action: string, more: Partial<Packet> = {}): void {
   channel.deliver(to, { action, sender: String(from), receiver: String(to), timestamp: now(), ...more })
 }
 
-/** Notifies the user's own other devices. */
+/** Sends a packet to the user's other devices. */
 function sendToOwnDevices({ actor, session }: Request, sender: number, action: string, more: Partial<Packet> = {}): void {
   channel.deliver(actor.id, { action, sender: String(sender), receiver: String(actor.id), timestamp: now(), ...more }, session)
 }
@@ -67,17 +67,20 @@ const invitationActionOf = ({ tag, isVideo }: Readonly<Call>) => tag ? isVideo ?
 function ring(call: Readonly<Call>, from: number, uid: number, more: Partial<Packet> = {}): void {
   const invitation = nextId()
   updateCallMember(call, uid, { state: 'rings', invitation, invitedAt: now() })
-  send(from, uid, invitationActionOf(call), { id: invitation, ...more })
+  sendPacket(from, uid, invitationActionOf(call), { id: invitation, ...more })
 }
 
-/** Deletes an answered or declined invitation, so that no device of the user displays a missed call. */
+/**
+ * Deletes an answered or declined invitation from the mailboxes of the user's other devices, so that none of them
+ * displays a missed call.
+ */
 function removeInvitation(call: Readonly<Call>, uid: number): void {
   const { invitation } = callMemberOf(call, uid) ?? {}
   if (invitation)
-    removeUndeliveredCopies(invitation)
+    removeUndeliveredMessageCopies(invitation)
 }
 
-/** Throws when the user has answered the call on another device. That device must not end the call with a late signal. */
+/** Throws when the user has answered the call on another device: a late request from this one must not end the call. */
 function ensureNotAnsweredElsewhere(call: Readonly<Call>, { actor, session }: Request): void {
   const { state, cid } = callMemberOf(call, actor.id)!
   if (state === 'in' && cid !== session.cid)
@@ -94,28 +97,28 @@ function joinCall(call: Readonly<Call>, request: Request): Readonly<Call> {
 function createCall(call: Omit<Call, 'id' | 'isMuted' | 'members'>, uids: number[]): Readonly<Call> {
   const invitedAt = now()
   calls.all().filter(({ members }) => members.every(member => invitedAt - member.invitedAt > MAX_CALL_MS)).forEach(({ id }) => calls.remove(id))
-  const members = [call.host, ...uids].map((uid): CallMember => ({ uid, state: uid === call.host ? 'in' : 'rings', invitedAt }))
+  const members = [call.host, ...uids].map((uid): StoredCallMember => ({ uid, state: uid === call.host ? 'in' : 'rings', invitedAt }))
   return calls.add({ ...call, isMuted: false, members })
 }
 
 function pairCallRoutes(route: Routes): void {
-  /** The call between the user and `uid`, whoever started it */
-  const callWith = ({ actor }: Request, uid: number): Readonly<Call> => {
-    const both = [findCall(actor.id, uid), findCall(uid, actor.id)].filter(call => call !== undefined)
-    const call = both.find(({ members }) => members.every(({ state }) => state === 'in')) ?? both.at(0)
+  /** Returns the call between the user and `uid`, whoever of them started it; throws when there is none. */
+  const getCallWith = ({ actor }: Request, uid: number): Readonly<Call> => {
+    const candidates = [findPairCall(actor.id, uid), findPairCall(uid, actor.id)].filter(call => call !== undefined)
+    const call = candidates.find(({ members }) => members.every(({ state }) => state === 'in')) ?? candidates.at(0)
     if (!call)
       throw new Refusal(CALL_OVER)
     return call
   }
-  const callFrom = ({ actor, fields }: Request): Readonly<Call> => {
-    const call = findCall(fields.number('targetId'), actor.id)
+  const getCallFrom = ({ actor, fields }: Request): Readonly<Call> => {
+    const call = findPairCall(fields.number('targetId'), actor.id)
     if (!call)
       throw new Refusal(CALL_OVER)
     return call
   }
-  const end = (call: Readonly<Call>) => {
+  const removeCalls = (call: Readonly<Call>) => {
     const uids = call.members.map(({ uid }) => uid)
-    for (const one of [findCall(uids[0], uids[1]), findCall(uids[1], uids[0])])
+    for (const one of [findPairCall(uids[0], uids[1]), findPairCall(uids[1], uids[0])])
       one && calls.remove(one.id)
   }
 
@@ -123,8 +126,9 @@ function pairCallRoutes(route: Routes): void {
     route.once.post(`/webrtc/${kind}`, ({ actor, fields }) => {
       const uid = fields.number('targetId')
       ensureCanMessageUser(actor.id, uid)
-      // After a restart the app no longer knows the previous call.
-      const earlier = findCall(actor.id, uid)
+      // A call that the user started earlier to the same person is replaced: after a restart, the app no longer knows
+      // it and never ends it.
+      const earlier = findPairCall(actor.id, uid)
       if (earlier)
         calls.remove(earlier.id)
       ring(createCall({ tag: '', host: actor.id, isVideo: kind === 'video' }, [uid]), actor.id, uid)
@@ -133,46 +137,48 @@ function pairCallRoutes(route: Routes): void {
 
   route.post('/webrtc/accept', (request) => {
     const { actor } = request
-    const call = joinCall(callFrom(request), request)
-    send(actor.id, call.host, CALL_ACTIONS.accept)
+    const call = joinCall(getCallFrom(request), request)
+    sendPacket(actor.id, call.host, CALL_ACTIONS.accept)
     sendToOwnDevices(request, call.host, CALL_ACTIONS.acceptedElsewhere)
   })
   for (const answer of ['reject', 'busy'] as const) {
     route.post(`/webrtc/${answer}`, (request) => {
-      const call = callFrom(request)
+      const call = getCallFrom(request)
       ensureNotAnsweredElsewhere(call, request)
       removeInvitation(call, request.actor.id)
       calls.remove(call.id)
-      send(request.actor.id, call.host, CALL_ACTIONS[answer])
+      sendPacket(request.actor.id, call.host, CALL_ACTIONS[answer])
       sendToOwnDevices(request, call.host, CALL_ACTIONS.refusedElsewhere)
     })
   }
   route.post('/webrtc/cancel', ({ actor, fields }) => {
     const uid = fields.number('targetId')
-    const call = findCall(actor.id, uid)
+    const call = findPairCall(actor.id, uid)
     if (!call)
       return
     calls.remove(call.id)
-    send(actor.id, uid, CALL_ACTIONS.cancel)
+    sendPacket(actor.id, uid, CALL_ACTIONS.cancel)
   })
   route.post('/webrtc/hangup', (request) => {
     const uid = request.fields.number('targetId')
-    end(callWith(request, uid))
-    send(request.actor.id, uid, CALL_ACTIONS.hangup)
+    removeCalls(getCallWith(request, uid))
+    sendPacket(request.actor.id, uid, CALL_ACTIONS.hangup)
   })
   for (const signal of ['offer', 'answer', 'ice'] as const) {
     route.post(`/webrtc/transmit/${signal}`, (request) => {
       const uid = request.fields.number('uid')
-      if (callWith(request, uid).members.some(({ state }) => state !== 'in'))
+      if (getCallWith(request, uid).members.some(({ state }) => state !== 'in'))
         throw new Refusal(CALL_OVER)
-      send(request.actor.id, uid, CALL_ACTIONS[signal], { content: request.fields.text('content') })
+      sendPacket(request.actor.id, uid, CALL_ACTIONS[signal], { content: request.fields.text('content') })
     })
   }
 }
 
 function groupCallRoutes(route: Routes): void {
-  /** The group call that the request names; throws unless the user was invited and is in one of these states. */
-  const getGroupCall = ({ actor, fields }: Request, ...states: CallMember['state'][]): Readonly<Call> => {
+  /**
+   * Returns the group call that the request names; throws unless the user was invited and is in one of the `states`.
+   */
+  const getGroupCall = ({ actor, fields }: Request, ...states: StoredCallMember['state'][]): Readonly<Call> => {
     const call = callsByTag(fields.text('tag')).at(0)
     const member = call?.tag && callMemberOf(call, actor.id)
     if (!member || (states.length && !states.includes(member.state)))
@@ -185,24 +191,24 @@ function groupCallRoutes(route: Routes): void {
       throw new Refusal('只有发起人可以操作')
     return call
   }
-  /** Notifies everybody who is in the call or may still join. */
+  /** Notifies everybody who is in the group call or is still invited, except `from`. */
   const notifyMembers = (call: Readonly<Call>, from: number, action: string, more: Partial<Packet> = {}) => {
     for (const { uid, state } of call.members) {
       if (uid !== from && state !== 'out')
-        send(from, uid, action, { extra: call.tag, ...more })
+        sendPacket(from, uid, action, { extra: call.tag, ...more })
     }
   }
   const namesOf = (uids: number[]) => JSON.stringify(Object.fromEntries(uids.map(uid => [uid, users.get(uid)?.name ?? ''])))
   const invite = (call: Readonly<Call>, from: number, uid: number) =>
     ring(call, from, uid, { extra: call.tag, content: namesOf(call.members.map(member => member.uid)) })
 
-  /** Whether the user is in the call. After an app crash the stored state is outdated, so the device must confirm it. */
+  /**
+   * Whether the user is in the group call. The stored state isn't enough, because it's outdated after the app has
+   * crashed: a device must be reporting the call, too.
+   */
   const isParticipating = (call: Readonly<Call>, uid: number) => callMemberOf(call, uid)?.state === 'in' && isInGroupCall(uid, call.tag)
 
-  /**
-   * Whether `actor` may invite this user: a friend or a member of a shared group, unless that user has blocked
-   * `actor`.
-   */
+  /** Whether `actor` may invite the user `uid`: a friend, or a member of the same group, who hasn't blocked `actor`. */
   const mayInvite = (actor: number, uid: number) => {
     if (findBlock(uid, actor))
       return false
@@ -211,27 +217,30 @@ function groupCallRoutes(route: Routes): void {
       return true
     }
     catch {
-      return !!users.get(uid) && uid !== actor && membershipsOf(actor).some(({ groupId }) => findMember(groupId, uid))
+      return !!users.get(uid) && uid !== actor && membershipsOf(actor).some(({ groupId }) => findGroupMember(groupId, uid))
     }
   }
-  /** Returns the users who can be invited, and leaves out the others. */
+  /** Returns those of the named users whom the user may invite; throws when there are none. */
   const getInvitees = ({ actor, fields }: Request, name: string) => {
-    const uids = Object.keys(readJson<object>(fields.record(name)) ?? {}).map(Number).filter(uid => mayInvite(actor.id, uid))
+    const uids = Object.keys(tryParseJson<object>(fields.record(name)) ?? {}).map(Number).filter(uid => mayInvite(actor.id, uid))
     if (!uids.length)
       throw new Refusal('没有可以邀请的成员')
     return uids
   }
 
-  /** Removes a participant. When the last one has left, the call ends and stops ringing for the others. */
-  const leave = (call: Readonly<Call>, uid: number, action: string) => {
+  /**
+   * Removes a participant from a group call. When the last one has left, the call is deleted and stops ringing for
+   * those who haven't answered.
+   */
+  const leaveGroupCall = (call: Readonly<Call>, uid: number, action: string) => {
     updateCallMember(call, uid, { state: 'out' })
-    // When the host leaves, "mute all" ends: nobody else could end it.
-    const left = calls.change(call.id, { isMuted: call.isMuted && uid !== call.host })
-    notifyMembers(left, uid, action)
-    if (left.members.some(({ state }) => state === 'in'))
+    // "Mute all" ends when the host leaves, because nobody else could end it.
+    const remainingCall = calls.change(call.id, { isMuted: call.isMuted && uid !== call.host })
+    notifyMembers(remainingCall, uid, action)
+    if (remainingCall.members.some(({ state }) => state === 'in'))
       return
-    notifyMembers(left, left.host, GROUP_CALL_ACTIONS.cancel)
-    calls.remove(left.id)
+    notifyMembers(remainingCall, remainingCall.host, GROUP_CALL_ACTIONS.cancel)
+    calls.remove(remainingCall.id)
   }
 
   for (const kind of ['voice', 'video'] as const) {
@@ -254,14 +263,14 @@ function groupCallRoutes(route: Routes): void {
     notifyMembers(call, actor.id, GROUP_CALL_ACTIONS.accept)
     sendToOwnDevices(request, call.host, GROUP_CALL_ACTIONS.acceptedElsewhere, { extra: call.tag })
     if (call.isMuted && actor.id !== call.host)
-      send(call.host, actor.id, GROUP_CALL_ACTIONS.mute, { extra: call.tag })
+      sendPacket(call.host, actor.id, GROUP_CALL_ACTIONS.mute, { extra: call.tag })
   })
   for (const answer of ['reject', 'busy', 'timeout'] as const) {
     route.post(`/webrtc/group/${answer}`, (request) => {
       const call = getGroupCall(request, 'rings', 'in')
       ensureNotAnsweredElsewhere(call, request)
-      leave(call, request.actor.id, GROUP_CALL_ACTIONS[answer])
-      // After a timeout the user's other devices stop ringing by themselves.
+      leaveGroupCall(call, request.actor.id, GROUP_CALL_ACTIONS[answer])
+      // Other devices stop ringing by themselves after the same time, so they needn't be notified.
       if (answer === 'timeout')
         return
       removeInvitation(call, request.actor.id)
@@ -269,7 +278,7 @@ function groupCallRoutes(route: Routes): void {
     })
   }
   route.post('/webrtc/group/quit', (request) => {
-    leave(getGroupCall(request, 'in'), request.actor.id, GROUP_CALL_ACTIONS.quit)
+    leaveGroupCall(getGroupCall(request, 'in'), request.actor.id, GROUP_CALL_ACTIONS.quit)
   })
   for (const end of ['cancel', 'finish'] as const) {
     route.post(`/webrtc/group/${end}`, (request) => {
@@ -287,9 +296,9 @@ function groupCallRoutes(route: Routes): void {
     if (otherMembers.length + added.length > siteinfo.rtcGroupMemberLimit)
       throw new Refusal('人数已达上限')
     notifyMembers(call, actor.id, GROUP_CALL_ACTIONS.added, { content: namesOf(added) })
-    const members = [...otherMembers, ...added.map((uid): CallMember => ({ uid, state: 'rings', invitedAt: now() }))]
-    const larger = calls.change(call.id, { members })
-    added.forEach(uid => invite(larger, actor.id, uid))
+    const members = [...otherMembers, ...added.map((uid): StoredCallMember => ({ uid, state: 'rings', invitedAt: now() }))]
+    const updatedCall = calls.change(call.id, { members })
+    added.forEach(uid => invite(updatedCall, actor.id, uid))
   })
   route.post('/webrtc/group/recall', (request) => {
     const call = getGroupCall(request, 'in')
@@ -311,7 +320,7 @@ function groupCallRoutes(route: Routes): void {
         throw new Refusal(CALL_OVER)
       const content = fields.text(signal === 'ice' ? 'content' : 'description')
       const flags = { tag: call.tag, audio: fields.number('audio', 1), video: fields.number('video', 0) }
-      send(actor.id, uid, GROUP_CALL_ACTIONS[signal], { content, extra: signal === 'offer' ? JSON.stringify(flags) : call.tag })
+      sendPacket(actor.id, uid, GROUP_CALL_ACTIONS[signal], { content, extra: signal === 'offer' ? JSON.stringify(flags) : call.tag })
     })
   }
 
@@ -328,8 +337,11 @@ function groupCallRoutes(route: Routes): void {
   }
 }
 
-/** Forwards the signals of audio and video calls. Only participants of the same call receive them. */
-export function callRoutes(route: Routes) {
+/**
+ * Starts, answers and ends audio and video calls, and forwards the signals that connect the devices. Only participants
+ * of the same call receive them.
+ */
+export function callSignallingRoutes(route: Routes) {
   pairCallRoutes(route)
   groupCallRoutes(route)
 }

@@ -3,12 +3,15 @@ import type { WheelActivity, WheelAssist, WheelDraw, WheelPrize, WheelReply, Whe
 import { formatChinaTime } from '@/common/time/china'
 import { siteinfo } from '@/config/siteinfo'
 import { PLAYER_STATE } from '@/wire/wheel'
-import { addFriendSpins, drawPrize, formatPrize, getOrCreateWheel, prizesOf, spinCountsOf, spinsPerHelper, toWheelActivity } from '../promotions/wheel'
+import { addFriendSpins, availablePrizesOf, drawPrize, formatPrize, getOrCreateWheel, spinsPerHelper, toWheelActivity, toWheelSpins } from '../promotions/wheel'
 import { Refusal } from '../refusal'
 import { nameOf } from '../world/people'
 import { assistsFor, completedWheels, nextPrizes, prizeDrawsOf, wheels } from '../world/wheels'
 
-/** Returns errors as a successful response, as the app expects for the wheel. */
+/**
+ * Runs `work` and returns its result. A refusal becomes a successful response with `status: false`, as the app expects
+ * for the prize wheel.
+ */
 function toWheelReply<T>(work: () => T): WheelReply<T> {
   try {
     return { status: true, msg: '', data: work() }
@@ -23,14 +26,17 @@ function toWheelReply<T>(work: () => T): WheelReply<T> {
 const MAX_WINNERS = 20
 const newestFirst = <T extends { time: number }>(list: T[]) => list.sort((one, other) => other.time - one.time)
 
-export function wheelDrawRoutes(route: Routes) {
+export function prizeWheelRoutes(route: Routes) {
   function getWheel(recordId: number) {
     const wheel = wheels.get(recordId)
     if (!wheel)
       throw new Refusal('活动不存在')
     return wheel
   }
-  /** The user's own wheel. Others may see it and help, but not play. */
+  /**
+   * Returns the prize wheel that the request names; throws unless it's the user's own. Others may see it and add spins,
+   * but not play.
+   */
   function getOwnWheel(uid: number, recordId: number) {
     const wheel = getWheel(recordId)
     if (wheel.uid !== uid)
@@ -44,14 +50,14 @@ export function wheelDrawRoutes(route: Routes) {
   })
   route.get('/wheelDraw/getSchedule', ({ actor, fields }): WheelActivity =>
     toWheelActivity(fields.has('recordId') ? getWheel(fields.number('recordId')) : getOrCreateWheel(actor.id)))
-  route.get('/wheelDraw/getPrizeList', ({ fields }): WheelReply<WheelPrize[]> => toWheelReply(() => prizesOf(getWheel(fields.number('recordId')))))
+  route.get('/wheelDraw/getPrizeList', ({ fields }): WheelReply<WheelPrize[]> => toWheelReply(() => availablePrizesOf(getWheel(fields.number('recordId')))))
   route.once.get('/wheelDraw/prizeDraw', ({ actor, fields }): WheelReply<WheelPrize> =>
     toWheelReply(() => drawPrize(getOwnWheel(actor.id, fields.number('recordId')), nextPrizes.shift()?.value)))
-  route.get('/wheelDraw/getUsableSpinCount', ({ actor, fields }): WheelReply<WheelSpins> => toWheelReply(() => spinCountsOf(getOwnWheel(actor.id, fields.number('recordId')))))
+  route.get('/wheelDraw/getUsableSpinCount', ({ actor, fields }): WheelReply<WheelSpins> => toWheelReply(() => toWheelSpins(getOwnWheel(actor.id, fields.number('recordId')))))
   route.once.get('/wheelDraw/addSpinCount', ({ actor, fields }): WheelReply<WheelSpins> => toWheelReply(() => {
     const wheel = getWheel(fields.number('recordId'))
     addFriendSpins(wheel, actor.id)
-    return spinCountsOf(wheel)
+    return toWheelSpins(wheel)
   }))
 
   route.get('/wheelDraw/getWinRecordList', (): WheelWinner[] => completedWheels(true)
@@ -59,7 +65,7 @@ export function wheelDrawRoutes(route: Routes) {
     .reverse()
     .map(wheel => ({ userIcon: `${siteinfo.avatarConst}${wheel.uid}`, userName: nameOf(wheel.uid), score: toWheelActivity(wheel).targetScore })))
 
-  /** `page` counts from 1. */
+  /** Returns one page of a list; the first `page` is 1. */
   const pageOf = <T>(list: T[], page: number, size: number) => list.slice((page - 1) * size, page * size)
   route.get('/wheelDraw/getUserWinRecord', ({ actor, fields }): WheelDraw[] =>
     pageOf(newestFirst(prizeDrawsOf(actor.id)), fields.number('page', 1), fields.number('size', 10))

@@ -7,7 +7,7 @@ export type Amount = string | number
 const DECIMALS = 2
 const AMOUNT_PATTERN = /^\d{1,9}(?:\.\d{1,2})?$/
 
-export function toExactAmount(sum: Amount): Big {
+export function ensureTwoDecimals(sum: Amount): Big {
   const exact = new Big(sum)
   if (!exact.eq(exact.round(DECIMALS)))
     throw new Error(`${sum} is finer than a hundredth`)
@@ -18,10 +18,10 @@ export function toExactAmount(sum: Amount): Big {
 export const formatAmount = (sum: Amount | Big): string => new Big(sum).toFixed(DECIMALS)
 
 /** Parses an amount that a user has entered; throws unless it's positive with at most two decimals. */
-export function parseAmount(text: string): string {
+export function ensurePositiveAmount(text: string): string {
   if (!AMOUNT_PATTERN.test(text) || new Big(text).lte(0))
     throw new Refusal('金额有误', 400)
   return formatAmount(text)
 }
 
-export const isSameAmount = (one: Amount, other: string): boolean => AMOUNT_PATTERN.test(other) && new Big(one).eq(other)
+export const isPriceUnchanged = (price: Amount, sentPrice: string): boolean => AMOUNT_PATTERN.test(sentPrice) && new Big(price).eq(sentPrice)

@@ -5,7 +5,10 @@ import { Refusal } from '../refusal'
 import { defineCollection } from '../world/collection'
 import { signText } from '../world/secret'
 
-/** A saved bank card. Of its number only the last digits are stored, and a hash that recognises the same card. */
+/**
+ * A saved bank card. Of its number only the last four digits are stored, and a hash to notice when the same card is
+ * added again.
+ */
 export interface Card extends Stored {
   uid: number
   bank: string
@@ -27,14 +30,14 @@ const cards = defineCollection<Card>('cards')
 const cardsOfUser = cards.index(({ uid }) => uid)
 export const cardsOf = (uid: number): Readonly<Card>[] => cardsOfUser(uid).sort((one, other) => one.id - other.id)
 
-export const bankOfCard = (number: string): string => CARD_NUMBER.test(number) ? BANKS[number.slice(0, 3)] ?? '' : ''
+export const bankOfCardNumber = (number: string): string => CARD_NUMBER.test(number) ? BANKS[number.slice(0, 3)] ?? '' : ''
 export const hasCardFunds = ({ last }: Readonly<Card>): boolean => last !== EMPTY_CARD_DIGITS
 
 const hashOfCard = (number: string) => signText(`card ${number}`)
 
-/** Throws when the card is invalid, already saved, or one too many. */
+/** Throws when the card number is invalid or already saved, or the user has as many cards as allowed. */
 export function ensureCardCanBeAdded(uid: number, number: string): void {
-  if (!bankOfCard(number))
+  if (!bankOfCardNumber(number))
     throw new Refusal('无效银行卡号')
   if (cardsOf(uid).length >= MAX_BANK_CARDS)
     throw new Refusal(`最多可添加${MAX_BANK_CARDS}张银行卡`)
@@ -42,9 +45,9 @@ export function ensureCardCanBeAdded(uid: number, number: string): void {
     throw new Refusal('该银行卡已添加')
 }
 
-export function addCard(uid: number, number: string, telephone: string): Readonly<Card> {
+export function saveCard(uid: number, number: string, telephone: string): Readonly<Card> {
   ensureCardCanBeAdded(uid, number)
-  return cards.add({ uid, bank: bankOfCard(number), last: number.slice(-4), mark: hashOfCard(number), telephone, isDefault: !cardsOf(uid).length })
+  return cards.add({ uid, bank: bankOfCardNumber(number), last: number.slice(-4), mark: hashOfCard(number), telephone, isDefault: !cardsOf(uid).length })
 }
 
 export function getOwnCard(uid: number, id: number): Readonly<Card> {
@@ -54,18 +57,18 @@ export function getOwnCard(uid: number, id: number): Readonly<Card> {
   return card
 }
 
-export function setDefaultCard(uid: number, id: number): void {
+export function makeCardDefault(uid: number, id: number): void {
   getOwnCard(uid, id)
   cardsOf(uid).forEach(card => cards.change(card.id, { isDefault: card.id === id }))
 }
 
 /** Removes a card. If it was the default, the oldest remaining card becomes the default. */
-export function removeCard(uid: number, id: number): void {
+export function deleteCard(uid: number, id: number): void {
   const { isDefault } = getOwnCard(uid, id)
   cards.remove(id)
   const next = cardsOf(uid).at(0)
   if (isDefault && next)
-    setDefaultCard(uid, next.id)
+    makeCardDefault(uid, next.id)
 }
 
 export const toBankCard = ({ id, bank, last, isDefault }: Readonly<Card>): BankCard =>

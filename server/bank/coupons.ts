@@ -12,11 +12,14 @@ import { defineCollection } from '../world/collection'
 export interface CouponKind extends Stored {
   name: string
   cover: string
-  /** Price in points */
+  /** What the coupon costs, in points */
   points: string
   left: number
   instructions: string
-  /** 1: train, 2: plane, 3: hotel. `couponType` 1: discount on the fare, 2: on a service */
+  /**
+   * What the coupon is for: `type` 1 is a train, 2 a plane, 3 a hotel. `couponType` 1 lowers the fare, 2 the price of a
+   * service.
+   */
   type: 1 | 2 | 3
   couponType: 1 | 2
   /** The discount in yuan, for orders of at least `reach` yuan */
@@ -32,7 +35,7 @@ export interface Coupon extends Stored {
   used?: boolean
 }
 
-const NEW_MS = 3 * DAY_MS
+const NEW_COUPON_MS = 3 * DAY_MS
 
 export const couponKinds = defineCollection<CouponKind>('couponKinds')
 export const coupons = defineCollection<Coupon>('coupons')
@@ -42,7 +45,7 @@ const usageStateOf = ({ used, until }: Readonly<Coupon>) => used ? 1 : until <= 
 
 function toUserCoupon(coupon: Readonly<Coupon>): UserCoupon {
   const { name, type, couponType, price, reach, days } = couponKinds.get(coupon.kind)!
-  const isNew = now() - (coupon.until - days * DAY_MS) < NEW_MS
+  const isNew = now() - (coupon.until - days * DAY_MS) < NEW_COUPON_MS
   return { id: coupon.id, couponId: coupon.kind, couponName: name, type, couponType, price, reachPrice: reach, expTime: formatChinaTime(coupon.until), isUse: usageStateOf(coupon), new: isNew }
 }
 
@@ -60,26 +63,29 @@ export const giveCoupon = (uid: number, kind: number): Readonly<Coupon> =>
   coupons.add({ uid, kind, until: now() + getCouponKind(kind).days * DAY_MS })
 
 export interface CouponOrder {
-  /** 1: train, 2: plane, 3: hotel */
+  /** What is ordered: 1 a train, 2 a plane, 3 a hotel */
   type: number
-  /** 1: discount on the fare, 2: on a service */
+  /** What the coupon shall lower: 1 the fare, 2 the price of a service */
   couponType: number
   /** Price of the order in yuan */
   total: Amount
 }
 
-export const isCouponUsable = ({ isUse, type, couponType, reachPrice }: UserCoupon, use: CouponOrder): boolean =>
-  !isUse && type === use.type && (couponType === 1) === (use.couponType === 1) && new Big(use.total).gte(reachPrice)
+export const isCouponUsableForOrder = ({ isUse, type, couponType, reachPrice }: UserCoupon, order: CouponOrder): boolean =>
+  !isUse && type === order.type && (couponType === 1) === (order.couponType === 1) && new Big(order.total).gte(reachPrice)
 
-/** The discount of a coupon for an order. Throws when the coupon isn't usable for it or belongs to somebody else. */
-export function getCouponValue(uid: number, id: number, use: CouponOrder): string {
+/**
+ * Returns the discount in yuan of a coupon for an order. Throws when the coupon isn't usable for it or belongs to
+ * somebody else.
+ */
+export function getUsableCouponDiscount(uid: number, id: number, order: CouponOrder): string {
   const coupon = coupons.get(id)
-  if (coupon?.uid !== uid || !isCouponUsable(toUserCoupon(coupon), use))
+  if (coupon?.uid !== uid || !isCouponUsableForOrder(toUserCoupon(coupon), order))
     throw new Refusal('优惠券不可用')
   return toUserCoupon(coupon).price
 }
 
 export const markCouponUsed = (id: number): void => void coupons.change(id, { used: true })
 
-/** Makes a coupon usable again after its order was cancelled or refused. */
-export const returnCoupon = (id: number): void => void (coupons.get(id) && coupons.change(id, { used: false }))
+/** Makes a coupon usable again after its order has failed or was cancelled. */
+export const markCouponUnused = (id: number): void => void (coupons.get(id) && coupons.change(id, { used: false }))

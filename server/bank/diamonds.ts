@@ -3,7 +3,7 @@ import { now } from '../clock'
 import { Refusal } from '../refusal'
 import { defineCollection } from '../world/collection'
 
-/** Diamonds pay for gifts in live rooms. The id is the user's id. */
+/** The users' balances of diamonds, which pay for gifts in live rooms. The id is the user's id. */
 const diamondBalances = defineCollection<Stored & { diamonds: number }>('purses')
 
 interface DiamondLogRecord extends Stored {
@@ -17,7 +17,7 @@ const diamondLog = defineCollection<DiamondLogRecord>('diamondLines')
 
 export const diamondBalanceOf = (uid: number): number => diamondBalances.get(uid)?.diamonds ?? 0
 
-/** Adds diamonds to a user's balance, or takes them with a negative sum, and logs it in the same step. */
+/** Adds diamonds to a user's balance and logs that. A negative sum takes them; throws when the user has too few. */
 export function changeDiamonds(uid: number, sum: number, title: string): void {
   const diamonds = diamondBalanceOf(uid) + sum
   if (!Number.isSafeInteger(sum))

@@ -2,9 +2,12 @@ import { DAY_MS } from '@/common/time/time'
 import { defineScheduledJob, now } from '../clock'
 import { linkedPartnerOf, membershipDaysLeft, partners } from '../world/partners'
 import { users } from '../world/people'
-import { pointsAccountOf } from './payPassword'
+import { getPointsAccount } from './payPassword'
 
-/** Updates the badge that others see. Members through the partner keep the partner's badge. */
+/**
+ * Shows or hides the member badge that others see beside a user's name. Members through the partner keep the partner's
+ * badge.
+ */
 function updateMemberBadge(uid: number): void {
   const isMember = membershipDaysLeft(linkedPartnerOf('kvt', uid)) > 0
   if (users.get(uid) && users.get(uid)?.userBoundType !== 'qvpl')
@@ -15,7 +18,7 @@ const membershipEnd = defineScheduledJob('membershipEnds', updateMemberBadge)
 
 /** Extends a membership, starts one now if there is none, or shortens it with negative days. */
 export function addMembershipDays(uid: number, days: number): void {
-  const { id, memberUntil } = pointsAccountOf(uid)
+  const { id, memberUntil } = getPointsAccount(uid)
   const until = Math.max(memberUntil, now()) + days * DAY_MS
   partners.change(id, { memberUntil: until })
   updateMemberBadge(uid)

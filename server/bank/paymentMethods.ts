@@ -6,12 +6,12 @@ import { cardsOf } from './cards'
 
 /** Payment methods that are disabled for everybody */
 const settings = defineCollection<Stored & { closed: string[] }>('payChannels')
-/** Disabled at first, because not every phone has the app that it needs. */
+/** Payment methods that are disabled until `/dev` enables them: not every phone has the app that they need. */
 const INITIALLY_DISABLED = ['jlAlipay']
 
 export const disabledPaymentMethods = (): string[] => settings.get(1)?.closed ?? INITIALLY_DISABLED
 
-export function disablePaymentMethods(closed: string[]): void {
+export function setDisabledPaymentMethods(closed: string[]): void {
   if (settings.get(1))
     settings.change(1, { closed })
   else

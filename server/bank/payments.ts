@@ -7,16 +7,16 @@ import { PAYMENT_DEADLINE_MS, PAYMENT_FAILED, PAYMENT_REFUNDED, PAYMENT_SUCCEEDE
 import { ACTION } from '@/wire/packets'
 import { channel as messageChannel } from '../channel'
 import { defineScheduledJob, now } from '../clock'
-import { createReplyWithFields } from '../kernel'
+import { createReplyWithExtraFields } from '../kernel'
 import { Refusal } from '../refusal'
 import { defineCollection } from '../world/collection'
-import { formatAmount, isSameAmount, toExactAmount } from './amounts'
+import { ensureTwoDecimals, formatAmount, isPriceUnchanged } from './amounts'
 import { createOrderNumber } from './orderNumber'
 import { createPriceChangedRefusal } from './priceChanged'
 
 /**
- * An order's payment in money. `number` is its `mvrxOrderNo`; `area` names the handlers to call when it's paid, with
- * `about` as the argument.
+ * The payment of an order in money. The app knows `number` as `mvrxOrderNo`. When it's paid, the handlers of `area` are
+ * called with `about`, which says what was bought.
  */
 export interface Payment extends Stored {
   uid: number
@@ -24,7 +24,7 @@ export interface Payment extends Stored {
   area: string
   about: unknown
   sum: string
-  /** The title in the payer's log, and its tab: one of `MONEY_CATEGORIES` */
+  /** `title` and `kind` are for the payer's log: the text of the entry, and its tab (one of `MONEY_CATEGORIES`). */
   title: string
   kind: number
   orderType: number
@@ -35,7 +35,10 @@ export interface Payment extends Stored {
   returned: string
 }
 
-/** One attempt to pay, with one payment method. Several may be open, and money may arrive for each, even late. */
+/**
+ * One attempt to pay for an order, with one payment method. An order may have several open ones, and money may arrive
+ * for each, even late.
+ */
 export interface Charge extends Stored {
   payment: number
   channel: string
@@ -51,7 +54,7 @@ export interface MoneyLogRecord extends Stored {
   kind: number
   title: string
   channel: string
-  /** 1: paid, 2: refunded, 3: failed */
+  /** What happened to the money: 1 paid, 2 refunded, 3 the payment failed */
   type: number
   sum: string
   orderType: number
@@ -70,9 +73,9 @@ export const moneyLog = defineCollection<MoneyLogRecord>('moneyLines')
 export const moneyLogOf = moneyLog.index(({ uid }) => uid)
 
 interface PaymentHandlers<About> {
-  /** Delivers what was paid for. If it throws a `Refusal` before changing anything, the money is refunded. */
+  /** Delivers what was paid for. If it throws, the money is refunded, so it must do so before changing anything. */
   paid: (about: About, payment: Readonly<Payment>) => void
-  /** The order wasn't paid in time. */
+  /** Called when an unpaid payment expires, or its order was cancelled. */
   expired?: (about: About, payment: Readonly<Payment>) => void
 }
 
@@ -80,26 +83,28 @@ export interface PaymentRequest<About> {
   uid: number
   sum: Amount
   title: string
-  /** One of `MONEY_CATEGORIES` */
+  /** The tab of the payer's log that lists this payment: one of `MONEY_CATEGORIES` */
   kind: number
   about: About
   channel: string
-  /** By which the app's pages tell kinds of orders apart */
+  /** The kind of order. The payer's log contains it, so that the app can display details of a membership. */
   orderType?: number
   /**
-   * The area's own order number. Opening a payment for the same number again continues the first one, so that it's paid
-   * only once.
+   * The order's own number, if it has one. Opening a payment again with the same number continues the first payment, so
+   * that the order is paid only once.
    */
   number?: string
-  /** Continue the user's open payment for the same thing, at the current price, instead of creating another. */
+  /**
+   * Whether to continue the user's unpaid payment with the same `about`, if there is one, instead of creating another
+   */
   continues?: boolean
-  /** The price that the user has seen, as the app sent it. If it has changed since, the payment isn't opened. */
+  /** The price that the user has seen, as the app sent it. If it has changed since, `open` throws. */
   shown?: string
   /** When the payment expires */
   until?: number
 }
 
-/** `info` is the data that the payment method needs. */
+/** What the app needs to pay: the order number, and in `info` the data for the payment method */
 export interface OpenedPayment {
   number: string
   info: string
@@ -109,7 +114,10 @@ const PAYMENT_METHODS: PaymentMethod[] = ['alipay', 'wxpay', 'fastpay']
 
 const paymentHandlers = new Map<string, PaymentHandlers<any>>()
 
-/** The data that each payment method needs: two open their app with it, the card payment asks for a code. */
+/**
+ * Creates the data for a payment method. "alipay" and "wxpay" open their apps with it; for a card, the app requests a
+ * code with it.
+ */
 function methodDataFor({ number, sum, title }: Readonly<Payment>, { channel, secret }: Readonly<Charge>): string {
   if (channel === 'alipay')
     return String(new URLSearchParams({ out_trade_no: number, total_amount: sum, subject: title, order: secret }))
@@ -120,7 +128,7 @@ function methodDataFor({ number, sum, title }: Readonly<Payment>, { channel, sec
 
 const isOpen = ({ state }: Readonly<Payment>) => state !== 'paid' && state !== 'expired'
 
-/** Updates an open payment when the same order is opened again. */
+/** Updates an unpaid payment when the user opens it again. Throws when it's paid, expired or somebody else's. */
 function continuePayment(payment: Readonly<Payment>, { uid, sum, channel, title, about }: PaymentRequest<unknown>, until: number): Readonly<Payment> {
   if (payment.uid !== uid)
     throw new Refusal('订单不存在')
@@ -131,7 +139,9 @@ function continuePayment(payment: Readonly<Payment>, { uid, sum, channel, title,
   return payments.change(payment.id, { sum: formatAmount(sum), channel, title, about, until, state: 'waiting' })
 }
 
-/** Expires an open payment. Money that still arrives is refunded. */
+/**
+ * Closes an unpaid payment, because its time is over or its order was cancelled. Money that still arrives is refunded.
+ */
 export function expirePayment(number: string): void {
   const payment = findPayment(number)
   if (!payment || !isOpen(payment))
@@ -140,41 +150,41 @@ export function expirePayment(number: string): void {
   paymentHandlers.get(payment.area)?.expired?.(payment.about, payment)
 }
 
-/** The payment may have been opened again since, with more time to pay. */
+/** Expires payments at their deadline, except those that were opened again since and got more time. */
 const expiry = defineScheduledJob('paymentExpires', (id: number) => {
   const payment = payments.get(id)
   if (payment && payment.until <= now())
     expirePayment(payment.number)
 })
 
-const isSame = (one: unknown, other: unknown) => JSON.stringify(one) === JSON.stringify(other)
+const isEqual = (one: unknown, other: unknown) => JSON.stringify(one) === JSON.stringify(other)
 const findOpenPayment = (area: string, { uid, about }: PaymentRequest<unknown>) =>
-  paymentsOfUser(uid).find(one => isOpen(one) && one.area === area && isSame(one.about, about))?.number
+  paymentsOfUser(uid).find(one => isOpen(one) && one.area === area && isEqual(one.about, about))?.number
 
 /**
  * Registers an area that takes payments: `const tickets = registerPaymentArea('trainTickets', { paid(order) { … } })`
  * at the top level of its module, because payments from before a restart need the handlers, too. An endpoint then
  * returns `toOrderReply(tickets.open({ … }))`.
  */
-export function registerPaymentArea<About>(area: string, listener: PaymentHandlers<About>) {
+export function registerPaymentArea<About>(area: string, handlers: PaymentHandlers<About>) {
   if (paymentHandlers.has(area))
     throw new Error(`two areas take payments as ${area}`)
-  paymentHandlers.set(area, listener)
+  paymentHandlers.set(area, handlers)
   return {
     isPaid: (uid: number, about: About): boolean =>
-      paymentsOfUser(uid).some(one => one.area === area && one.state === 'paid' && isSame(one.about, about)),
-    open(offer: PaymentRequest<About>): OpenedPayment {
-      const { uid, sum, title, kind, about, channel, orderType = 0, shown, until = now() + PAYMENT_DEADLINE_MS } = offer
-      const number = offer.number ?? ((offer.continues && findOpenPayment(area, offer)) || createOrderNumber())
+      paymentsOfUser(uid).some(one => one.area === area && one.state === 'paid' && isEqual(one.about, about)),
+    open(request: PaymentRequest<About>): OpenedPayment {
+      const { uid, sum, title, kind, about, channel, orderType = 0, shown, until = now() + PAYMENT_DEADLINE_MS } = request
+      const number = request.number ?? ((request.continues && findOpenPayment(area, request)) || createOrderNumber())
       if (!PAYMENT_METHODS.includes(channel as PaymentMethod))
         throw new Refusal('支付方式不可用')
-      if (toExactAmount(sum).lte(0))
+      if (ensureTwoDecimals(sum).lte(0))
         throw new Refusal('金额有误')
-      if (shown !== undefined && !isSameAmount(sum, shown))
+      if (shown !== undefined && !isPriceUnchanged(sum, shown))
         throw createPriceChangedRefusal()
       const existing = findPayment(number)
       const payment = existing
-        ? continuePayment(existing, offer, until)
+        ? continuePayment(existing, request, until)
         : payments.add({ uid, number, area, about, sum: formatAmount(sum), title, kind, orderType, channel, state: 'waiting', until, returned: '0.00' })
       expiry.scheduleAt(until, payment.id)
       const charge = charges.add({ payment: payment.id, channel, sum: payment.sum, secret: randomBytes(16).toString('hex'), state: 'open' })
@@ -183,29 +193,34 @@ export function registerPaymentArea<About>(area: string, listener: PaymentHandle
   }
 }
 
-/** The reply to an order: `data` is for the payment method, `mvrxOrderNo` identifies the order. */
-export const toOrderReply = ({ number, info }: OpenedPayment) => createReplyWithFields<OrderReply>(info, { mvrxOrderNo: number })
+/**
+ * Creates the reply to a request that opened a payment: `data` is for the payment method, `mvrxOrderNo` identifies the
+ * order.
+ */
+export const toOrderReply = ({ number, info }: OpenedPayment) => createReplyWithExtraFields<OrderReply>(info, { mvrxOrderNo: number })
 
 function logMoney({ uid, kind, title, orderType, number }: Readonly<Payment>, type: number, sum: string, channel: string): void {
   moneyLog.add({ uid, kind, title, channel, type, sum, orderType, number, time: now() })
 }
 
-/** Refunds a payment, fully or in part, and logs it. Throws when it would exceed what was paid. */
+/** Refunds a payment: the given sum, or all that is left. Throws when the payment isn't paid or less is left. */
 export function refundPayment(number: string, sum?: Amount): void {
   const payment = findPayment(number)
   if (payment?.state !== 'paid')
     throw new Refusal('订单未支付')
-  const left = new Big(payment.sum).minus(payment.returned)
-  const given = sum === undefined ? left : toExactAmount(sum)
-  if (given.gt(left) || given.lt(0))
+  const refundable = new Big(payment.sum).minus(payment.returned)
+  const refund = sum === undefined ? refundable : ensureTwoDecimals(sum)
+  if (refund.gt(refundable) || refund.lt(0))
     throw new Refusal('退款金额有误')
-  if (given.eq(0))
+  if (refund.eq(0))
     return
-  payments.change(payment.id, { returned: formatAmount(given.plus(payment.returned)) })
-  logMoney(payment, PAYMENT_REFUNDED, formatAmount(given), payment.channel)
+  payments.change(payment.id, { returned: formatAmount(refund.plus(payment.returned)) })
+  logMoney(payment, PAYMENT_REFUNDED, formatAmount(refund), payment.channel)
 }
 
-/** Notifies the payer's devices of the result. Not for "alipay", whose app reports it to ours directly. */
+/**
+ * Notifies the payer's devices whether a payment succeeded. Not for "alipay", whose app reports that to ours directly.
+ */
 function notifyPayer({ uid, number }: Readonly<Payment>, channel: string, isPaid: boolean): void {
   if (channel === 'alipay')
     return
@@ -215,7 +230,7 @@ function notifyPayer({ uid, number }: Readonly<Payment>, channel: string, isPaid
   messageChannel.deliver(uid, { action: String(action), sender: '0', receiver: String(uid), content: JSON.stringify({ mvrxOrderNo: number }), timestamp: now() })
 }
 
-/** Calls the area's `paid` handler; returns whether it accepted the payment. */
+/** Delivers what was paid for. Returns false if that failed, so that the money must be refunded. */
 function completeOrder(payment: Readonly<Payment>): boolean {
   try {
     paymentHandlers.get(payment.area)!.paid(payment.about, payment)
@@ -228,15 +243,18 @@ function completeOrder(payment: Readonly<Payment>): boolean {
   }
 }
 
-export const findCharge = (secret: string) => chargesBySecret(secret).at(0)
+export const findChargeBySecret = (secret: string) => chargesBySecret(secret).at(0)
 export const paymentOfCharge = ({ payment }: Readonly<Charge>): Readonly<Payment> => payments.get(payment)!
 
 /** `isQuiet`: don't notify the payer's phone, to try out a lost notification. */
 export interface NotifyOptions { isQuiet?: boolean }
 
-/** Handles money that has arrived. An order accepts it once; money that comes twice, late or in the wrong amount is refunded. */
+/**
+ * Handles money that has arrived for an attempt to pay. Delivers the order once; refunds money that comes twice, late,
+ * in the wrong amount, or for something that can't be delivered.
+ */
 export function handleIncomingPayment(secret: string, { isQuiet = false }: NotifyOptions = {}): void {
-  const charge = findCharge(secret)
+  const charge = findChargeBySecret(secret)
   if (!charge || charge.state === 'done')
     return
   const payment = paymentOfCharge(charge)
@@ -254,9 +272,9 @@ export function handleIncomingPayment(secret: string, { isQuiet = false }: Notif
     notifyPayer(payment, charge.channel, isAccepted)
 }
 
-/** Ends an attempt to pay that failed or was cancelled. The order can still be paid. */
+/** Ends an attempt to pay that failed or was cancelled, and notifies the payer. The order can still be paid. */
 export function closeFailedCharge(secret: string, state: 'failed' | 'cancelled', { isQuiet = false }: NotifyOptions = {}): void {
-  const charge = findCharge(secret)
+  const charge = findChargeBySecret(secret)
   if (charge?.state !== 'open')
     return
   const payment = paymentOfCharge(charge)
@@ -270,7 +288,7 @@ export function closeFailedCharge(secret: string, state: 'failed' | 'cancelled',
     notifyPayer(payment, charge.channel, false)
 }
 
-/** Returns a user's own payment; throws for anybody else's. */
+/** Returns the user's payment with this order number; throws when there is none, or it's somebody else's. */
 export function getOwnPayment(uid: number, number: string): Readonly<Payment> {
   const payment = findPayment(number)
   if (payment?.uid !== uid)
@@ -278,10 +296,13 @@ export function getOwnPayment(uid: number, number: string): Readonly<Payment> {
   return payment
 }
 
-const openCharges = (payment: Readonly<Payment>) => chargesOf(payment.id).filter(({ channel, state }) => channel === 'fastpay' && state === 'open')
-/** The latest open attempt to pay by card */
-export const latestCardCharge = (payment: Readonly<Payment>) => openCharges(payment).at(-1)
-/** The attempt for which a code was sent. The user may have reopened the payment sheet since, and still enters that code. */
-export const chargeAwaitingCode = (payment: Readonly<Payment>) => openCharges(payment).findLast(({ card }) => card)
+const openCardCharges = (payment: Readonly<Payment>) => chargesOf(payment.id).filter(({ channel, state }) => channel === 'fastpay' && state === 'open')
+/** The latest open attempt to pay an order by card */
+export const latestOpenCardCharge = (payment: Readonly<Payment>) => openCardCharges(payment).at(-1)
+/**
+ * The open card payment for which a code was sent. That needn't be the latest: the user may have reopened the payment
+ * sheet since, and still enters the code.
+ */
+export const chargeAwaitingCode = (payment: Readonly<Payment>) => openCardCharges(payment).findLast(({ card }) => card)
 
 export const setChargeCard = (charge: Readonly<Charge>, card: number): void => void charges.change(charge.id, { card })

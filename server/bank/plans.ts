@@ -9,7 +9,7 @@ const plans: (VipPlan & { days: number })[] = [
 
 export const vipPlans = (): VipPlan[] => plans.map(({ days: _, ...plan }) => plan)
 
-export function getPlan(id: number) {
+export function getVipPlan(id: number) {
   const plan = plans.find(one => one.id === id)
   if (!plan)
     throw new Refusal('该套餐已下架')

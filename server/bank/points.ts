@@ -6,13 +6,13 @@ import Big from 'big.js'
 import { now } from '../clock'
 import { Refusal } from '../refusal'
 import { defineCollection } from '../world/collection'
-import { findPointsAccount, partners } from '../world/partners'
-import { formatAmount, isSameAmount, toExactAmount } from './amounts'
+import { findPointsRefundAccount, partners } from '../world/partners'
+import { ensureTwoDecimals, formatAmount, isPriceUnchanged } from './amounts'
 import { createOrderNumber } from './orderNumber'
-import { checkPayPassword, pointsAccountOf } from './payPassword'
+import { ensureCorrectPayPassword, getPointsAccount } from './payPassword'
 import { createPriceChangedRefusal } from './priceChanged'
 
-/** Why a balance changes: `kind` is one of `POINTS`, `title` the text in the user's log. */
+/** Why a balance of points changes: `kind` is one of `POINTS_CATEGORIES`, `title` the text in the user's log. */
 export interface PointsChange {
   kind: number
   title: string
@@ -23,7 +23,7 @@ export interface PointsLogRecord extends Stored {
   uid: number
   kind: number
   title: string
-  /** Negative when points were spent */
+  /** By how much the balance changed; negative when points were spent */
   sum: string
   order: string
   time: number
@@ -32,39 +32,42 @@ export interface PointsLogRecord extends Stored {
 const pointsLog = defineCollection<PointsLogRecord>('pointsLines')
 export const pointsLogOf = pointsLog.index(({ uid }) => uid)
 
-export const pointsBalanceOf = (uid: number): string => formatAmount(pointsAccountOf(uid).convertNum)
+export const getPointsBalance = (uid: number): string => formatAmount(getPointsAccount(uid).convertNum)
 
-/** Adds points to a user's balance, or takes them with a negative sum, and logs it in the same step. */
-export function changePoints(uid: number, sum: Amount, { kind, title, order = createOrderNumber() }: PointsChange, account = pointsAccountOf(uid)): Readonly<PointsLogRecord> {
-  const balance = new Big(account.convertNum).plus(toExactAmount(sum))
+/** Adds points to a user's balance and logs that. A negative sum takes them; throws when the user has too few. */
+export function changePoints(uid: number, sum: Amount, { kind, title, order = createOrderNumber() }: PointsChange, account = getPointsAccount(uid)): Readonly<PointsLogRecord> {
+  const balance = new Big(account.convertNum).plus(ensureTwoDecimals(sum))
   if (balance.lt(0))
     throw new Refusal('工分不足')
   partners.change(account.id, { convertNum: balance.toNumber() })
   return pointsLog.add({ uid, kind, title, sum: formatAmount(sum), order, time: now() })
 }
 
-/** Refunds points to a user, even if they have cancelled their account meanwhile. */
-export function refundPoints(uid: number, sum: Amount, movement: PointsChange): void {
-  const payer = findPointsAccount(uid)
-  changePoints(payer?.uid || uid, sum, movement, payer)
+/**
+ * Adds points to a user's balance, even if the user has cancelled the account in this app meanwhile: for refunds and
+ * late prizes.
+ */
+export function refundPoints(uid: number, sum: Amount, change: PointsChange): void {
+  const account = findPointsRefundAccount(uid)
+  changePoints(account?.uid || uid, sum, change, account)
 }
 
 const FEE_PERCENT = 1
 
-/** The price including the fee, which is at least 0.01 */
+/** Adds the fee to a price in points. The fee is rounded up to the next hundredth. */
 export function calculatePriceWithFee(price: Amount): PointsWithFee {
   const fee = new Big(price).times(FEE_PERCENT).div(100).round(2, Big.roundUp)
   return { gfPriceEnd: formatAmount(new Big(price).plus(fee)), exchangeRatePercent: `${FEE_PERCENT}%` }
 }
 
 /**
- * Charges the price plus the fee to the user's points, after checking the payment password. `agreedField` names the request
- * field with the amount that the user has agreed to; throws if it isn't the current one.
+ * Charges a price plus the fee to the user's points. Throws when the payment password in the request is wrong, or when
+ * the amount that the user has agreed to (the field `agreedField`) is no longer right.
  */
-export function payWithPoints({ actor, fields }: Pick<SignedInRequest, 'actor' | 'fields'>, price: Amount, movement: PointsChange, agreedField = 'gfPricePay'): Readonly<PointsLogRecord> {
+export function verifyAndChargePoints({ actor, fields }: Pick<SignedInRequest, 'actor' | 'fields'>, price: Amount, change: PointsChange, agreedField = 'gfPricePay'): Readonly<PointsLogRecord> {
   const { gfPriceEnd } = calculatePriceWithFee(price)
-  checkPayPassword(actor.id, fields.text('payPassword', ''))
-  if (!isSameAmount(gfPriceEnd, fields.text(agreedField, '')))
+  ensureCorrectPayPassword(actor.id, fields.text('payPassword', ''))
+  if (!isPriceUnchanged(gfPriceEnd, fields.text(agreedField, '')))
     throw createPriceChangedRefusal()
-  return changePoints(actor.id, `-${gfPriceEnd}`, movement)
+  return changePoints(actor.id, `-${gfPriceEnd}`, change)
 }

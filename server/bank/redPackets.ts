@@ -11,10 +11,10 @@ import { defineScheduledJob, now } from '../clock'
 import { nextId, nextUniqueTime } from '../messaging/ids'
 import { Refusal } from '../refusal'
 import { defineCollection } from '../world/collection'
-import { findMember } from '../world/groups'
+import { findGroupMember } from '../world/groups'
 import { nameOf, users } from '../world/people'
 import { formatAmount } from './amounts'
-import { pointsAccountOf } from './payPassword'
+import { getPointsAccount } from './payPassword'
 import { changePoints, refundPoints } from './points'
 import { splitRandomly } from './splitRandomly'
 
@@ -26,11 +26,14 @@ export interface RedPacket extends Stored {
   total: string
   /** The fee paid on top of the total */
   fee: string
-  /** In points. Split when the red packet is created, and handed out in this order */
+  /**
+   * How many points each share has. The total is split when the red packet is created, and shares are taken in this
+   * order.
+   */
   shares: string[]
   time: number
   until: number
-  /** Whether it was sent to its chat */
+  /** Whether the red packet was sent to its group. Before that it's paid, but can't be opened. */
   posted?: boolean
   closed?: boolean
 }
@@ -45,20 +48,20 @@ export interface TakenShare extends Stored {
 const redPackets = defineCollection<RedPacket>('redPackets')
 export const redPacketsOf = redPackets.index(({ uid }) => uid)
 const takenShares = defineCollection<TakenShare>('redPacketDraws')
-const takenSharesIn = takenShares.index(({ packet }) => packet)
-export const takenSharesOf = (packet: number): Readonly<TakenShare>[] => takenSharesIn(packet).sort((one, other) => one.id - other.id)
+const takenSharesByPacket = takenShares.index(({ packet }) => packet)
+export const takenSharesOf = (packet: number): Readonly<TakenShare>[] => takenSharesByPacket(packet).sort((one, other) => one.id - other.id)
 
 const REFUND = { kind: POINTS_CATEGORIES.sentPacket, title: '红包退款' }
 
 /** Credits a share. If its receiver has no points account any more, the sender gets it back. */
-function creditShare(uid: number, giver: number, sum: string): void {
+function creditShare(uid: number, sender: number, sum: string): void {
   try {
-    changePoints(uid, sum, { kind: POINTS_CATEGORIES.gotPacket, title: `收到${nameOf(giver)}的红包` })
+    changePoints(uid, sum, { kind: POINTS_CATEGORIES.gotPacket, title: `收到${nameOf(sender)}的红包` })
   }
   catch (error) {
     if (!(error instanceof Refusal))
       throw error
-    refundPoints(giver, sum, REFUND)
+    refundPoints(sender, sum, REFUND)
   }
 }
 
@@ -67,7 +70,10 @@ const shareArrival = defineScheduledJob('redPacketShareArrives', (id: number) =>
   creditShare(uid, redPackets.get(packet)!.uid, sum)
 })
 
-/** Refunds what nobody has taken. The fee is refunded only if the red packet was never sent to the chat. */
+/**
+ * Closes a red packet after a day, and refunds the shares that nobody has taken. The fee is refunded only if the red
+ * packet was never sent.
+ */
 const expiry = defineScheduledJob('redPacketExpires', (id: number) => {
   const { uid, shares, fee, posted, closed } = redPackets.get(id)!
   if (closed)
@@ -78,7 +84,9 @@ const expiry = defineScheduledJob('redPacketExpires', (id: number) => {
     refundPoints(uid, formatAmount(left), REFUND)
 })
 
-/** Splits the total into shares; throws when a limit is exceeded, whatever the app has checked. */
+/**
+ * Splits a red packet's total into equal or random shares. Throws when it exceeds a limit or can't be split equally.
+ */
 function splitIntoShares(kind: number, total: Big, count: number): string[] {
   const { total: mostTotal, least, most, shares } = RED_PACKET_LIMITS
   const isWhole = Number.isInteger(count) && count > 0 && count <= shares
@@ -102,9 +110,9 @@ export function createRedPacket({ uid, groupId, kind, total, count, remark, char
 }
 
 /** Returns a red packet from one of the user's groups, or throws. */
-export function getRedPacket(uid: number, id: number): Readonly<RedPacket> {
+export function getVisibleRedPacket(uid: number, id: number): Readonly<RedPacket> {
   const packet = redPackets.get(id)
-  if (!packet || !findMember(packet.groupId, uid))
+  if (!packet || !findGroupMember(packet.groupId, uid))
     throw new Refusal('红包不存在')
   return packet
 }
@@ -118,21 +126,24 @@ export function redPacketStateFor(uid: number, { id, shares, until }: Readonly<R
   return until <= now() ? RED_PACKET_STATE.expired : RED_PACKET_STATE.open
 }
 
-/** Adds a notice to the chat that only sender and receiver see. */
+/** Adds a notice to the group chat that a share was taken. Only the sender and the receiver of the share get it. */
 function notifyShareTaken({ id, uid, groupId, shares }: Readonly<RedPacket>, getUid: number): void {
   const content = JSON.stringify({ redPacketId: id, sendUId: uid, getUid, sendUserName: nameOf(uid), getUserName: nameOf(getUid), isOver: takenSharesOf(id).length >= shares.length ? 1 : 0 })
-  const news = { id: nextId(), timestamp: nextUniqueTime(), content, format: FORMAT.redPacketTaken, title: JSON.stringify({ name: nameOf(getUid) }) }
+  const notice = { id: nextId(), timestamp: nextUniqueTime(), content, format: FORMAT.redPacketTaken, title: JSON.stringify({ name: nameOf(getUid) }) }
   for (const reader of new Set([uid, getUid]))
-    channel.deliver(reader, { action: ACTION.groupMessage, sender: String(groupId), receiver: String(reader), extra: String(getUid), ...news })
+    channel.deliver(reader, { action: ACTION.groupMessage, sender: String(groupId), receiver: String(reader), extra: String(getUid), ...notice })
 }
 
-/** Takes the next share of a red packet for a user. Does nothing if the user has one already. */
-export function takeShare(uid: number, id: number): void {
-  const packet = getRedPacket(uid, id)
+/**
+ * Takes the next share of a red packet for a user, who gets the points a day later. Does nothing if the user has a
+ * share already; throws when none is left.
+ */
+export function claimRedPacketShare(uid: number, id: number): void {
+  const packet = getVisibleRedPacket(uid, id)
   const state = redPacketStateFor(uid, packet)
   if (state === RED_PACKET_STATE.taken)
     return
-  pointsAccountOf(uid)
+  getPointsAccount(uid)
   if (state === RED_PACKET_STATE.empty)
     throw new Refusal('手慢了，红包派完了', RED_PACKET_EMPTY, { code: RED_PACKET_EMPTY })
   if (state === RED_PACKET_STATE.expired || !packet.posted)
@@ -142,16 +153,16 @@ export function takeShare(uid: number, id: number): void {
   notifyShareTaken(packet, uid)
 }
 
-/** A user's red packets that are paid for, but not sent to a chat yet */
-export const unpostedRedPackets = (uid: number): Readonly<RedPacket>[] => redPacketsOf(uid).filter(({ posted, closed }) => !posted && !closed)
+/** A user's red packets that are paid for, but not sent to their group yet */
+export const unsentRedPacketsOf = (uid: number): Readonly<RedPacket>[] => redPacketsOf(uid).filter(({ posted, closed }) => !posted && !closed)
 
 /**
- * Rebuilds a red packet message from the stored red packet. Throws unless the author has created it for this chat and
- * not sent it yet.
+ * Creates the content of a red packet message from the stored red packet, whatever the app has sent. Throws unless the
+ * author has created the red packet for this group and not sent it yet.
  */
 export function rebuildRedPacketMessage(content: string, author: number, groupId: number): string {
-  const given = parse(redPacketContent, content)
-  const packet = given && redPackets.get(given.id)
+  const parsedContent = parse(redPacketContent, content)
+  const packet = parsedContent && redPackets.get(parsedContent.id)
   if (!packet || packet.uid !== author || packet.groupId !== groupId || packet.posted || packet.closed)
     throw new Refusal('无法发送该红包')
   return JSON.stringify({
@@ -164,5 +175,5 @@ export function rebuildRedPacketMessage(content: string, author: number, groupId
   })
 }
 
-/** Marks a red packet as sent; from now on it can be opened. */
+/** Marks the red packet in a message as sent; from now on it can be opened. */
 export const markRedPacketSent = (content: string): void => void redPackets.change(parse(redPacketContent, content)!.id, { posted: true })

@@ -5,8 +5,8 @@ const MIN_SHARE = RED_PACKET_LIMITS.least * 100
 const MAX_SHARE = RED_PACKET_LIMITS.most * 100
 
 /**
- * Splits an amount (in hundredths) at random, each share within the limits. A share is at most about twice the average
- * of the rest, and the result is shuffled, so that being early is no advantage.
+ * Splits a red packet's total (in hundredths of a point) into random shares within the limits. No share is much more
+ * than twice the average of the rest, and their order is random, so that being early is no advantage.
  */
 export function splitRandomly(total: number, count: number): number[] {
   const shares: number[] = []

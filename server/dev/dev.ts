@@ -9,28 +9,28 @@ import routes from '@/wire/routes.json'
 import { createPartnerAccount } from '../bank/accounts'
 import { channel } from '../channel'
 import { now } from '../clock'
-import { clearFiles } from '../files/store'
+import { clearFilesFolder } from '../files/store'
 import { basicMode } from '../messaging/basicMode'
-import { closeSocket } from '../messaging/connections'
-import { resetIds } from '../messaging/ids'
-import { removeUndeliveredCopies } from '../messaging/mailboxes'
-import { clearDeliveryHistory } from '../messaging/throttle'
+import { closeChannelSocket } from '../messaging/connections'
+import { resetIdsAndTimes } from '../messaging/ids'
+import { removeUndeliveredMessageCopies } from '../messaging/mailboxes'
+import { resetPacketThrottle } from '../messaging/throttle'
 import { resetRateLimits } from '../rateLimiter'
 import { Refusal } from '../refusal'
 import { MAIN_USERS, SEEDED_PASSWORD, seededPasswordVerifier } from '../seed/people'
-import { seedWorld } from '../seed/world'
-import { addUser, ensureTelephoneIsFree, findUserBySignInName } from '../signIn/accounts'
+import { resetAndSeedWorld } from '../seed/world'
+import { addUser, ensureTelephoneCanRegister, findUserBySignInName } from '../signIn/accounts'
 import { clearAllAttempts } from '../signIn/attempts'
 import { captchaSolutionOf } from '../signIn/captcha'
 import { sentCodes } from '../signIn/codes'
 import { createOneTapToken } from '../signIn/oneTap'
 import { createVerifierFromPassword } from '../signIn/passwords'
-import { openSession } from '../signIn/sessions'
+import { replaceSessionOfSameKind } from '../signIn/sessions'
 import { unconfirmedPackets } from '../world/mailboxes'
 import { setPassword } from '../world/passwords'
 import { befriend, users } from '../world/people'
 import { sessions } from '../world/sessions'
-import { fillFriends, fillGroups, fillMessages, fillMoments } from './fill'
+import { addMomentsOfFriends, addUndeliveredMessages, createSampleGroups, findOrCreateFriends } from './fill'
 import { faults, recordedRequests } from './requests'
 
 function getUser(id: number) {
@@ -40,7 +40,7 @@ function getUser(id: number) {
   return user
 }
 
-const signInFor = (userId: number, device: Partial<Device> = {}) => openSession(userId, { kind: 'phone', cid: 'panel', name: '开发面板', ...device })
+const createPanelSession = (userId: number, device: Partial<Device> = {}) => replaceSessionOfSameKind(userId, { kind: 'phone', cid: 'panel', name: '开发面板', ...device })
 
 const readPanelFile = (name: string) => readFileSync(new URL(name, import.meta.url))
 
@@ -55,20 +55,20 @@ export function devPanelRoutes({ open }: Routes) {
   open.post('/dev/reset', async () => {
     faults.length = recordedRequests.length = sentCodes.length = 0
     basicMode.on = false
-    clearFiles()
+    clearFilesFolder()
     clearAllAttempts()
-    clearDeliveryHistory()
+    resetPacketThrottle()
     resetRateLimits()
-    resetIds()
-    // Session ids start again from 1, so open connections would receive packets for new sessions.
-    sessions.all().forEach(closeSocket)
-    await seedWorld()
+    resetIdsAndTimes()
+    // Session ids start again from 1, so connections that stay open would receive packets for new sessions.
+    sessions.all().forEach(closeChannelSocket)
+    await resetAndSeedWorld()
   })
 
   open.post('/dev/user', async ({ fields }) => {
     const telephone = fields.text('telephone')
     const account = telephone.startsWith('+') ? telephone : `+86${telephone}`
-    ensureTelephoneIsFree(account)
+    ensureTelephoneCanRegister(account)
     const password = fields.text('password', SEEDED_PASSWORD)
     const verifier = await (password === SEEDED_PASSWORD ? seededPasswordVerifier() : createVerifierFromPassword(password, account))
     const user = addUser({ name: fields.text('name', account.slice(-4)), telephone: account, portrait: users.size + 1 })
@@ -76,12 +76,12 @@ export function devPanelRoutes({ open }: Routes) {
     if (fields.has('points'))
       createPartnerAccount(user, fields.number('points'))
     fields.list<number>('friends', []).forEach(id => befriend(user.id, getUser(Number(id)).id))
-    return { user, token: signInFor(user.id) }
+    return { user, token: createPanelSession(user.id) }
   })
 
   open.post('/dev/signIn', ({ fields }) => {
     const user = fields.has('telephone') ? findUserBySignInName(fields.text('telephone')) : getUser(fields.number('userId'))
-    return { user, token: signInFor(user!.id, { cid: fields.text('cid', 'panel'), kind: fields.text('kind', '') === 'desktop' ? 'desktop' : 'phone' }) }
+    return { user, token: createPanelSession(user!.id, { cid: fields.text('cid', 'panel'), kind: fields.text('kind', '') === 'desktop' ? 'desktop' : 'phone' }) }
   })
 
   open.post('/dev/ban', ({ fields }) => {
@@ -90,8 +90,8 @@ export function devPanelRoutes({ open }: Routes) {
     users.change(id, { banned: banned ? now() : undefined })
     if (banned)
       return channel.deliver(id, { action: ACTION.accountDisabled, sender: '0', receiver: String(id), timestamp: now() })
-    // Removes the undelivered notices about the ban.
-    unconfirmedPackets.all().filter(({ receiver, packet }) => receiver === id && packet.action === ACTION.accountDisabled).forEach(({ packet }) => removeUndeliveredCopies(packet.id!))
+    // Enabling the account again: removes notices that it was disabled from mailboxes that haven't received them.
+    unconfirmedPackets.all().filter(({ receiver, packet }) => receiver === id && packet.action === ACTION.accountDisabled).forEach(({ packet }) => removeUndeliveredMessageCopies(packet.id!))
   })
 
   open.post('/dev/packet', ({ fields }) => {
@@ -101,12 +101,12 @@ export function devPanelRoutes({ open }: Routes) {
   open.post('/dev/fill', ({ fields }) => {
     const { id } = getUser(fields.number('userId'))
     const [chats, messages] = [fields.number('chats', 1), fields.number('messages', 0)]
-    fillFriends(id, fields.number('friends', 0))
-    fillGroups(id, fields.number('groups', 0), fields.number('members', 20))
+    findOrCreateFriends(id, fields.number('friends', 0))
+    createSampleGroups(id, fields.number('groups', 0), fields.number('members', 20))
     if (messages)
-      fillMessages(id, chats, messages)
+      addUndeliveredMessages(id, chats, messages)
     if (fields.has('moments'))
-      fillMoments(id, fields.number('moments'))
+      addMomentsOfFriends(id, fields.number('moments'))
   })
 
   open.post('/dev/fault', ({ fields }) => {

@@ -3,8 +3,8 @@ import { LIKE, MOMENT_TYPE, VISIBLE_TO_FRIENDS } from '@/wire/moment'
 import { ACTION } from '@/wire/packets'
 import { now } from '../clock'
 import { nextId } from '../messaging/ids'
-import { storePacket } from '../messaging/mailboxes'
-import { addMember } from '../messaging/membership'
+import { storePacketForUser } from '../messaging/mailboxes'
+import { addMemberToGroup } from '../messaging/membership'
 import { scenePictureName } from '../pictures/defaultPicture'
 import { addUser } from '../signIn/accounts'
 import { groups } from '../world/groups'
@@ -20,8 +20,8 @@ function addSampleUser(): number {
   return addUser({ name: `朋友${at}`, telephone: `+8617${String(at).padStart(9, ACTION.message)}`, gender: at % 2, portrait: at }).id
 }
 
-/** Adds friends until the user has `count`. */
-export function fillFriends(userId: number, count: number): number[] {
+/** Returns the ids of `count` friends of the user. Creates sample users as friends if there are fewer. */
+export function findOrCreateFriends(userId: number, count: number): number[] {
   const friends = friendsOf(userId).map(friend => friend.fid)
   while (friends.length < count) {
     const friend = addSampleUser()
@@ -31,33 +31,33 @@ export function fillFriends(userId: number, count: number): number[] {
   return friends.slice(0, count)
 }
 
-/** Creates groups of the user, each with `size` members. */
-export function fillGroups(userId: number, count: number, size: number): void {
+/** Creates `count` groups that the user owns, each with `size` members. */
+export function createSampleGroups(userId: number, count: number, size: number): void {
   while (users.size < size)
     addSampleUser()
   const others = users.all().map(({ id }) => id).filter(id => id !== userId).slice(0, size - 1)
   for (let at = 1; at <= count; at++) {
     const createtime = now()
     const group = groups.add({ uid: userId, name: `群聊${at}`, notice: '', state: 0, allowjoin: 0, createtime })
-    addMember(group, userId, OWNER)
-    others.forEach(uid => addMember(group, uid))
+    addMemberToGroup(group, userId, OWNER)
+    others.forEach(uid => addMemberToGroup(group, uid))
   }
 }
 
-/** Adds undelivered messages from `chats` friends in turn. */
-export function fillMessages(userId: number, chats: number, count: number): void {
-  const friends = fillFriends(userId, chats)
+/** Adds `count` messages to the user that the user's devices haven't received yet, from `chats` friends in turn. */
+export function addUndeliveredMessages(userId: number, chats: number, count: number): void {
+  const friends = findOrCreateFriends(userId, chats)
   const start = now() - count * INTERVAL_MS
   for (let at = 0; at < count; at++) {
     const [sender, timestamp, content] = [friends[at % friends.length], start + at * INTERVAL_MS, TEXTS[at % TEXTS.length]]
     const { id } = messages.add({ id: nextId(), action: ACTION.message, sender, receiver: userId, format: 0, content, title: '', timestamp })
-    storePacket(userId, { id, action: ACTION.message, sender: String(sender), receiver: String(userId), extra: '', title: '', content, format: 0, timestamp })
+    storePacketForUser(userId, { id, action: ACTION.message, sender: String(sender), receiver: String(userId), extra: '', title: '', content, format: 0, timestamp })
   }
 }
 
-/** Adds moments of the user's friends, each with three pictures and two likes. */
-export function fillMoments(userId: number, count: number): void {
-  const friends = fillFriends(userId, 10)
+/** Adds `count` moments of the user's friends, each with three pictures and two likes. */
+export function addMomentsOfFriends(userId: number, count: number): void {
+  const friends = findOrCreateFriends(userId, 10)
   const picture = (at: number) => ({ bucket: 'album', image: scenePictureName('sea', at % 40), ow: 960, oh: 720, tw: 480, th: 360 })
   for (let at = 0; at < count; at++) {
     const createTime = now() - (count - at) * INTERVAL_MS

@@ -10,15 +10,18 @@ export interface RecordedRequest {
   body: unknown
   headers: FastifyRequest['headers']
   time: number
-  /** Whether the server has finished the request, even if the app no longer waited for the response */
+  /** Whether the server has finished the request, even if the app had stopped waiting for the response */
   answered?: boolean
 }
 
 export interface Fault {
-  /** Applies to the next `times` requests whose path starts with this */
+  /** The fault applies to the next `times` requests whose path starts with `path`. */
   path: string
   times: number
-  /** "drop" ignores the request; "lose" carries it out, but breaks off the response. */
+  /**
+   * "refuse" responds with an error, "slow" delays the request, "drop" ignores it, and "lose" carries it out but breaks
+   * off the response.
+   */
   mode: 'refuse' | 'drop' | 'slow' | 'lose'
   code?: number
   message?: string
@@ -26,16 +29,21 @@ export interface Fault {
 }
 
 const MAX_RECORDED = 2000
-/** Maximum size of all recorded bodies together, in bytes. A body of unknown length counts as the largest that the server accepts. */
+/**
+ * Maximum size of the bodies of all recorded requests together, in bytes; the oldest requests are deleted first. A body
+ * of unknown length counts as `MAX_BODY_SIZE`.
+ */
 const MAX_TOTAL_SIZE = 8 * 1024 * 1024
 const MAX_BODY_SIZE = 1024 * 1024
 const PANEL_PATH = '/dev'
 
-/** Recorded requests of the app, latest last, and the faults to simulate */
+/** The last requests of the app, latest last, and the faults that the next ones meet */
 export const recordedRequests: RecordedRequest[] = []
 export const faults: Fault[] = []
 
-/** Requests with payment passwords, codes or card numbers; they are recorded without content. */
+/**
+ * Paths of requests with payment passwords, codes or card numbers, which are recorded without their parameters and body
+ */
 const CONFIDENTIAL = /^\/(?:code|ankCard|fastPay|aliPay|coupon\/exchangeCoupon|redPacket\/sendRedPacket|imUserGiftInfo\/userRecharge|imUserAccount\/imGfWithdraw)\b/
 const isConfidential = (path: string) => CONFIDENTIAL.test(path)
 
@@ -43,14 +51,16 @@ const sizeOf = ({ body, headers }: RecordedRequest) => body ? Number(headers['co
 
 function recordRequest(entry: RecordedRequest): void {
   recordedRequests.push(entry)
-  let weight = recordedRequests.reduce((sum, one) => sum + sizeOf(one), 0)
-  while (recordedRequests.length > MAX_RECORDED || weight > MAX_TOTAL_SIZE)
-    weight -= sizeOf(recordedRequests.shift()!)
+  let totalSize = recordedRequests.reduce((sum, one) => sum + sizeOf(one), 0)
+  while (recordedRequests.length > MAX_RECORDED || totalSize > MAX_TOTAL_SIZE)
+    totalSize -= sizeOf(recordedRequests.shift()!)
 }
 
 const pathOf = (request: FastifyRequest) => request.url.split('?')[0]
 
-/** Checks the matched route, because a URL can be written in several ways. */
+/**
+ * Whether a request is for the `/dev` panel. Checks the matched route, because a URL can be written in several ways.
+ */
 const isPanelRequest = (request: FastifyRequest) => !!request.routeOptions.url?.startsWith(PANEL_PATH)
 
 const LOCAL = /^(?:localhost|127\.0\.0\.1|\[::1\])(?::\d+)?$/
@@ -63,13 +73,16 @@ const FORWARDED = /^(?:x-forwarded-.+|x-real-ip|forwarded|via)$/
  * this machine, proxies, and requests caused by robots' webhooks. Links to the panel are allowed.
  */
 function mayUsePanel({ method, headers }: FastifyRequest): boolean {
-  const { host = '', origin, 'sec-fetch-site': site = 'none', 'sec-fetch-dest': kind } = headers
-  const isLink = method === 'GET' && kind === 'document'
+  const { host = '', origin, 'sec-fetch-site': fetchSite = 'none', 'sec-fetch-dest': destination } = headers
+  const isLink = method === 'GET' && destination === 'document'
   const isFromOutside = FROM_WEBHOOK_HEADER in headers || Object.keys(headers).some(name => FORWARDED.test(name))
-  return !isFromOutside && LOCAL.test(host) && (!origin || origin === `http://${host}`) && (isLink || site === 'none' || site === 'same-origin')
+  return !isFromOutside && LOCAL.test(host) && (!origin || origin === `http://${host}`) && (isLink || fetchSite === 'none' || fetchSite === 'same-origin')
 }
 
-/** Creates a response that breaks off after its first byte. Responses without a body need one for this. */
+/**
+ * Creates a response body that breaks off after its first byte. It also replaces empty bodies: without a byte the
+ * response would count as complete.
+ */
 function createBrokenResponse(): Readable {
   let hasBegun = false
   return new Readable({
@@ -90,24 +103,25 @@ async function simulateFault({ mode, code = 500, message = '', ms = 1000 }: Faul
   }
   if (mode === 'refuse')
     return reply.code(code === 401 ? 401 : 200).send({ code, message })
-  // Sends the headers first: without any response, browsers repeat the request by themselves.
+  // "drop": sends the headers before closing the connection. Without any response, browsers repeat the request by
+  // themselves.
   reply.hijack()
   reply.raw.writeHead(200, { 'content-length': 1 }).flushHeaders()
   reply.raw.socket!.end()
 }
 
-export function recordRequests(server: FastifyInstance): void {
+export function recordRequestsAndSimulateFaults(server: FastifyInstance): void {
   server.addHook('onRequest', async (request, reply) => {
     if (isPanelRequest(request) && !mayUsePanel(request))
       return reply.code(403).send({ code: 403, message: '' })
   })
   const entries = new WeakMap<FastifyRequest, RecordedRequest>()
-  const lost = new WeakSet<FastifyRequest>()
+  const requestsToBreakOff = new WeakSet<FastifyRequest>()
   server.addHook('onSend', async (request, reply, payload) => {
     const entry = entries.get(request)
     if (entry)
       entry.answered = true
-    if (!lost.has(request))
+    if (!requestsToBreakOff.has(request))
       return payload
     reply.removeHeader('content-length')
     return createBrokenResponse()
@@ -131,7 +145,7 @@ export function recordRequests(server: FastifyInstance): void {
     if (fault.times <= 0)
       faults.splice(faults.indexOf(fault), 1)
     if (fault.mode === 'lose')
-      return void lost.add(request)
+      return void requestsToBreakOff.add(request)
     return simulateFault(fault, reply)
   })
 }

@@ -2,7 +2,7 @@ import type { FastifyInstance } from 'fastify'
 import { statfsSync } from 'node:fs'
 import { filesFolder } from './store'
 
-/** Free bytes that uploads must leave for the journal */
+/** Disk space in bytes that uploads must leave free for the server to store its other data */
 const MIN_FREE_BYTES = 100 * 1024 * 1024
 const READ_METHODS = ['GET', 'HEAD', 'OPTIONS']
 
@@ -14,10 +14,10 @@ export const disk = {
 }
 
 /**
- * Rejects writing requests when the disk is almost full, before they fail halfway. `/dev` still works, so that data can
- * be deleted there.
+ * Registers a hook that rejects all requests except reading ones when the disk is almost full, before they fail
+ * halfway. `/dev` still works, so that data can be deleted there.
  */
-export function rejectWhenDiskFull(server: FastifyInstance): void {
+export function rejectWritesWhenDiskFull(server: FastifyInstance): void {
   server.addHook('onRequest', async ({ method, headers, routeOptions }, reply) => {
     const writes = !READ_METHODS.includes(method) && !routeOptions.url?.startsWith('/dev')
     if (writes && disk.free() - Number(headers['content-length'] ?? 0) < MIN_FREE_BYTES)

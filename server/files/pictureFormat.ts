@@ -4,68 +4,71 @@ import { closeSync, openSync, readSync } from 'node:fs'
 /** Reads a few bytes of the file at a position; returns zeros beyond its end. */
 type ReadAt = (at: number, length?: number) => Buffer
 
-const STEPS = 2000
+const MAX_STEPS = 2000
 
-function countJpegPixels(look: ReadAt): number {
-  for (let at = 2, step = 0; step < STEPS; step++) {
-    const [mark, kind, high, low] = look(at)
+function countJpegPixels(readAt: ReadAt): number {
+  for (let at = 2, step = 0; step < MAX_STEPS; step++) {
+    const [mark, kind, high, low] = readAt(at)
     if (mark !== 0xFF)
       break
     if (kind === 0xFF) {
       at++
       continue
     }
-    // A frame header contains the size. These three markers look similar, but contain tables.
+    // Segments with these codes contain the picture's size. The three exceptions contain tables.
     if (kind >= 0xC0 && kind <= 0xCF && ![0xC4, 0xC8, 0xCC].includes(kind))
-      return look(at + 5).readUInt16BE() * look(at + 7).readUInt16BE()
+      return readAt(at + 5).readUInt16BE() * readAt(at + 7).readUInt16BE()
     at += 2 + high * 256 + low
   }
   return Infinity
 }
 
-/** The first frame can be larger than the size in the file's header. */
-function countGifPixels(look: ReadAt): number {
-  const area = (at: number) => look(at).readUInt16LE() * look(at + 2).readUInt16LE()
-  const [colours] = look(10)
-  let at = 13 + (colours & 0x80 ? 3 * 2 ** ((colours & 7) + 1) : 0)
-  for (let step = 0; step < STEPS; step++) {
-    const [kind] = look(at)
+/**
+ * Returns the pixels of a GIF's first frame if it's larger than the size in the file's header, otherwise those of the
+ * header.
+ */
+function countGifPixels(readAt: ReadAt): number {
+  const area = (at: number) => readAt(at).readUInt16LE() * readAt(at + 2).readUInt16LE()
+  const [flags] = readAt(10)
+  let at = 13 + (flags & 0x80 ? 3 * 2 ** ((flags & 7) + 1) : 0)
+  for (let step = 0; step < MAX_STEPS; step++) {
+    const [kind] = readAt(at)
     if (kind === 0x2C)
       return Math.max(area(6), area(at + 5))
     if (kind !== 0x21)
       break
-    for (at += 2; look(at)[0] && step < STEPS; step++)
-      at += look(at)[0] + 1
+    for (at += 2; readAt(at)[0] && step < MAX_STEPS; step++)
+      at += readAt(at)[0] + 1
     at++
   }
   return Infinity
 }
 
-function countWebpPixels(look: ReadAt): number {
-  const kind = look(12, 4).toString('latin1')
+function countWebpPixels(readAt: ReadAt): number {
+  const kind = readAt(12, 4).toString('latin1')
   if (kind === 'VP8X')
-    return (look(24).readUIntLE(0, 3) + 1) * (look(27).readUIntLE(0, 3) + 1)
+    return (readAt(24).readUIntLE(0, 3) + 1) * (readAt(27).readUIntLE(0, 3) + 1)
   if (kind === 'VP8L')
-    return ((look(21).readUInt32LE() & 0x3FFF) + 1) * ((look(21).readUInt32LE() >> 14 & 0x3FFF) + 1)
-  return (look(26).readUInt16LE() & 0x3FFF) * (look(28).readUInt16LE() & 0x3FFF)
+    return ((readAt(21).readUInt32LE() & 0x3FFF) + 1) * ((readAt(21).readUInt32LE() >> 14 & 0x3FFF) + 1)
+  return (readAt(26).readUInt16LE() & 0x3FFF) * (readAt(28).readUInt16LE() & 0x3FFF)
 }
 
 const HEADER_SIZE = 256 * 1024
-/** A file can contain several pictures; returns the size of the largest. */
-function countHeifPixels(look: ReadAt): number {
-  const head = look(0, HEADER_SIZE)
-  let most = 0
+/** Returns the pixels of the largest picture in a HEIF or AVIF file, which can contain several. */
+function countHeifPixels(readAt: ReadAt): number {
+  const head = readAt(0, HEADER_SIZE)
+  let maxPixels = 0
   for (let at = head.indexOf('ispe'); at >= 0 && at < HEADER_SIZE - 16; at = head.indexOf('ispe', at + 4))
-    most = Math.max(most, head.readUInt32BE(at + 8) * head.readUInt32BE(at + 12))
-  return most
+    maxPixels = Math.max(maxPixels, head.readUInt32BE(at + 8) * head.readUInt32BE(at + 12))
+  return maxPixels
 }
 
 const FORMATS: [mark: string, at: number, type: string, points: (look: ReadAt) => number][] = [
-  ['\x89PNG', 0, 'image/png', look => look(16).readUInt32BE() * look(20).readUInt32BE()],
+  ['\x89PNG', 0, 'image/png', readAt => readAt(16).readUInt32BE() * readAt(20).readUInt32BE()],
   ['\xFF\xD8', 0, 'image/jpeg', countJpegPixels],
   ['GIF8', 0, 'image/gif', countGifPixels],
   ['WEBP', 8, 'image/webp', countWebpPixels],
-  ['BM', 0, 'image/bmp', look => Math.abs(look(18).readInt32LE() * look(22).readInt32LE())],
+  ['BM', 0, 'image/bmp', readAt => Math.abs(readAt(18).readInt32LE() * readAt(22).readInt32LE())],
   ['ftypavi', 4, 'image/avif', countHeifPixels],
   ['ftyphei', 4, 'image/heic', countHeifPixels],
   ['ftypmif', 4, 'image/heif', countHeifPixels],
@@ -74,21 +77,21 @@ const FORMATS: [mark: string, at: number, type: string, points: (look: ReadAt) =
 export interface PictureFormat {
   /** MIME type, detected from the content */
   type: string
-  /** Number of pixels: each takes four bytes of memory when displayed. Infinity if it can't be found out. */
+  /** Number of pixels, each of which takes four bytes of memory when displayed. Infinity if the file doesn't tell. */
   pixels: number
 }
 
-/** Detects format and size of a picture; returns undefined for any other file. */
-export function detectPictureFormat(path: string): PictureFormat | undefined {
+/** Detects the format of a picture and its number of pixels; returns undefined for any other file. */
+export function detectPictureFormatAndSize(path: string): PictureFormat | undefined {
   const file = openSync(path, 'r')
-  const look: ReadAt = (at, length = 8) => {
+  const readAt: ReadAt = (at, length = 8) => {
     const bytes = Buffer.alloc(length)
     readSync(file, bytes, 0, length, at)
     return bytes
   }
   try {
-    const [,, type, points] = FORMATS.find(([mark, at]) => look(at, mark.length).toString('latin1') === mark) ?? []
-    return type && points ? { type, pixels: points(look) } : undefined
+    const [,, type, countPixels] = FORMATS.find(([mark, at]) => readAt(at, mark.length).toString('latin1') === mark) ?? []
+    return type && countPixels ? { type, pixels: countPixels(readAt) } : undefined
   }
   finally {
     closeSync(file)

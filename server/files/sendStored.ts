@@ -3,8 +3,8 @@ import type { StoredFile } from './store'
 import { filesFolder } from './store'
 
 /**
- * Types that browsers may display; all others are downloaded. SVG isn't included, because it can contain a picture of
- * any size.
+ * File types that browsers may display; all others are downloaded. SVG isn't included, because an SVG file can contain
+ * a picture of any size.
  */
 const DISPLAYABLE = /^(?:image\/(?:png|jpeg|gif|webp|avif|bmp|hei[cf])|audio\/[\w.+-]+|video\/[\w.+-]+)$/
 /** Headers that keep an uploaded file from running scripts on the app's origin */
@@ -15,13 +15,14 @@ export const SAFE_HEADERS = {
 }
 
 export function sendStoredFile(reply: FastifyReply, { id, type, isHuge }: Readonly<StoredFile>): FastifyReply {
-  // Browsers send this header when a page displays a picture, not for a download.
+  // A huge picture could crash the page that displays it, so it can only be downloaded. Browsers accept only images
+  // when they load a picture for a page.
   if (isHuge && reply.request.headers.accept?.startsWith('image/'))
     return reply.code(404).send({ code: 404, message: '图片尺寸过大' })
-  const shown = DISPLAYABLE.test(type)
+  const isDisplayable = DISPLAYABLE.test(type)
   reply.headers(SAFE_HEADERS)
-  if (!shown)
+  if (!isDisplayable)
     reply.header('content-disposition', 'attachment')
-  return reply.type(shown ? type : 'application/octet-stream')
+  return reply.type(isDisplayable ? type : 'application/octet-stream')
     .sendFile(String(id), filesFolder(), { contentType: false, cacheControl: false })
 }

@@ -11,7 +11,7 @@ import { MAX_PICTURE_PIXELS } from '@/wire/upload'
 import { now } from '../clock'
 import { Refusal } from '../refusal'
 import { defineCollection } from '../world/collection'
-import { detectPictureFormat } from './pictureFormat'
+import { detectPictureFormatAndSize } from './pictureFormat'
 
 /** An uploaded file. On disk its name is its id, so that no user-supplied name can overwrite another file or leave the folder. */
 export interface StoredFile extends Stored {
@@ -19,9 +19,9 @@ export interface StoredFile extends Stored {
   name: string
   type: string
   size: number
-  /** A picture with too many pixels to display; it can only be downloaded. */
+  /** Whether the file is a picture with too many pixels to display; it can only be downloaded. */
   isHuge?: boolean
-  /** The user who uploaded it */
+  /** Id of the user who uploaded the file */
   uid: number
   createtime: number
 }
@@ -38,14 +38,14 @@ export const findFile = (bucket: string, name: string) => filesByName(`${bucket}
 let folder = ''
 const UPLOAD_PREFIX = 'arriving-'
 
-export function openFileStore(world: string): void {
+export function prepareFilesFolder(world: string): void {
   folder = resolve(world, 'files')
   mkdirSync(folder, { recursive: true })
-  // Deletes uploads that the last shutdown interrupted; the apps repeat them.
+  // Deletes uploads that were interrupted when the server stopped; the apps send them again.
   readdirSync(folder).filter(name => name.startsWith(UPLOAD_PREFIX)).forEach(name => rmSync(join(folder, name)))
 }
 
-export function clearFiles(): void {
+export function clearFilesFolder(): void {
   rmSync(folder, { recursive: true, force: true })
   mkdirSync(folder, { recursive: true })
 }
@@ -59,7 +59,7 @@ export interface ReceivedFile {
   path: string
   type: string
   size: number
-  /** Format and size, if the content is a picture, whatever `type` says */
+  /** Format and number of pixels, if the content is a picture, whatever `type` says */
   picture?: PictureFormat
 }
 
@@ -72,7 +72,7 @@ export async function receiveUpload(part: Pick<MultipartFile, 'file' | 'mimetype
     await pipeline(part.file, target)
     if (part.file.truncated || (isPicture && target.bytesWritten > MAX_PICTURE_SIZE))
       throw new Refusal('文件过大')
-    picture = detectPictureFormat(path)
+    picture = detectPictureFormatAndSize(path)
     if (isPicture && picture && picture.pixels > MAX_PICTURE_PIXELS)
       throw new Refusal('图片尺寸过大')
   }
@@ -87,13 +87,16 @@ export function discardUpload({ path }: ReceivedFile): void {
   rmSync(path, { force: true })
 }
 
-/** Throws unless an upload is a picture of acceptable size: avatars and the like are loaded by everybody who sees them. */
-export function ensureUploadIsPicture({ size, picture }: ReceivedFile, maxPoints: number): PictureFormat {
+/**
+ * Throws unless an upload is a picture of at most `maxPixels` and within the size limit: everybody who sees an avatar
+ * has to load it. Returns its format.
+ */
+export function ensurePictureWithinLimits({ size, picture }: ReceivedFile, maxPixels: number): PictureFormat {
   if (!picture)
     throw new Refusal('请选择图片')
   if (size > MAX_PICTURE_SIZE)
     throw new Refusal('文件过大')
-  if (picture.pixels > maxPoints)
+  if (picture.pixels > maxPixels)
     throw new Refusal('图片尺寸过大')
   return picture
 }
@@ -103,7 +106,7 @@ export function removeFile(file: Readonly<StoredFile>): void {
   rmSync(diskPathOf(file), { force: true })
 }
 
-export function storeFile({ path, type, size, picture }: ReceivedFile, bucket: string, name: string, owner: Pick<User, 'id'>): Readonly<StoredFile> {
+export function storeOrReplaceFile({ path, type, size, picture }: ReceivedFile, bucket: string, name: string, owner: Pick<User, 'id'>): Readonly<StoredFile> {
   const earlier = findFile(bucket, name)
   const file = files.add({ bucket, name, type, size, uid: owner.id, createtime: now(), ...picture && picture.pixels > MAX_PICTURE_PIXELS && { isHuge: true } })
   renameSync(path, diskPathOf(file))
@@ -117,8 +120,8 @@ export function removeProfilePicturesOf(uid: number): void {
   ['user-icon', 'user-banner', 'moment-wallpaper'].flatMap(bucket => findFile(bucket, String(uid)) ?? []).forEach(removeFile)
 }
 
-/** Moves a file to another folder; its name stays. */
-export function moveFile(from: string, name: string, to: string): void {
+/** Moves a file to another folder, under the same name. Does nothing if the file doesn't exist. */
+export function moveFileToBucket(from: string, name: string, to: string): void {
   const file = findFile(from, name)
   if (file)
     files.change(file.id, { bucket: to })

@@ -5,7 +5,10 @@ import { isValidSignature, signText } from '../world/secret'
 
 export const originOf = ({ request }: RequestContext) => `${request.protocol}://${request.host}`
 
-/** Private folders, such as the documents of an application: their files need a signed URL, which expires. */
+/**
+ * Folders whose files can only be opened with a signed URL, which expires: the documents and photos that merchants send
+ * with their application
+ */
 const PRIVATE_BUCKETS = new Set(['storeOffline'])
 export const isPrivateBucket = (bucket: string) => PRIVATE_BUCKETS.has(bucket)
 
@@ -21,13 +24,15 @@ export const isValidUrlSignature = (bucket: string, name: string, until: number,
   until > now() && isValidSignature(textToSign(bucket, name, until), signature)
 
 /**
- * The URL of a file, for the app that sent the request. Bucket and name may come from users, because this never gives
- * access to private files.
+ * Returns the URL of a file, on the server address that the app has used. Bucket and name may come from users, because
+ * this URL doesn't open private files.
  */
 export const fileUrl = (context: RequestContext, bucket: string, name: string) =>
   `${originOf(context)}/file/${encodeURIComponent(removeLoneSurrogates(bucket))}/${encodeURIComponent(removeLoneSurrogates(name))}`
 
-/** Like `fileUrl`, but also gives access to a private file for a while. Only for users who may see it. */
+/**
+ * Like `fileUrl`, but the URL also opens private files, for half an hour. Use it only for users who may see the file.
+ */
 export const signedFileUrl = (context: RequestContext, bucket: string, name: string) =>
   fileUrl(context, bucket, name) + (isPrivateBucket(bucket) ? createSignature(bucket, name) : '')
 

@@ -8,8 +8,11 @@ export const BROADCAST_OVER = '直播已结束'
 
 export const isSuperUser = (uid: number) => !!users.get(uid)?.isSuperUser
 export const isRoomManager = (anchor: number, uid: number) => !!findRoomManager(anchor, uid)
-/** Whether nobody may mute this user or remove them from the room */
-export const isExemptFromModeration = (anchor: number, uid: number) => uid === anchor || isRoomManager(anchor, uid) || isSuperUser(uid)
+/**
+ * Whether the user is the room's anchor, a manager or a super user. Managers can't moderate these, and nobody can
+ * disable their chat.
+ */
+export const isPrivilegedInRoom = (anchor: number, uid: number) => uid === anchor || isRoomManager(anchor, uid) || isSuperUser(uid)
 
 /** Whether the user may see the room in lists and open its details */
 export function canSeeRoom(uid: number, { uid: anchor, viewAuthority, uidList }: Readonly<Broadcast>): boolean {
@@ -19,7 +22,7 @@ export function canSeeRoom(uid: number, { uid: anchor, viewAuthority, uidList }:
 }
 
 /** Returns the anchor's current broadcast; throws when it's over or the user may not see it. */
-export function getVisibleBroadcast(uid: number, anchor: number): Readonly<Broadcast> {
+export function ensureBroadcastVisible(uid: number, anchor: number): Readonly<Broadcast> {
   const broadcast = currentBroadcastOf(anchor)
   if (!broadcast)
     throw new Refusal(BROADCAST_OVER, ROOM_OVER)
@@ -28,13 +31,13 @@ export function getVisibleBroadcast(uid: number, anchor: number): Readonly<Broad
   return broadcast
 }
 
-export const hasEnteredRoomPassword = (uid: number, { uid: anchor, viewAuthority, passed }: Readonly<Broadcast>) =>
+export const canEnterWithoutPassword = (uid: number, { uid: anchor, viewAuthority, passed }: Readonly<Broadcast>) =>
   viewAuthority !== ROOM_VISIBILITY.password || uid === anchor || isSuperUser(uid) || passed.includes(uid)
 
-/** Like `getVisibleBroadcast`, but also throws when the user hasn't entered the room's password. */
-export function ensureMayEnter(uid: number, anchor: number): Readonly<Broadcast> {
-  const broadcast = getVisibleBroadcast(uid, anchor)
-  if (!hasEnteredRoomPassword(uid, broadcast))
+/** Like `ensureBroadcastVisible`, but also throws when the user still has to enter the room's password. */
+export function ensureCanEnterRoom(uid: number, anchor: number): Readonly<Broadcast> {
+  const broadcast = ensureBroadcastVisible(uid, anchor)
+  if (!canEnterWithoutPassword(uid, broadcast))
     throw new Refusal('请先输入直播密码', BANNED_FROM_ROOM)
   return broadcast
 }

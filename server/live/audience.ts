@@ -10,8 +10,8 @@ import { isSuperUser } from './access'
 /** How many viewers' avatars the room's top bar shows */
 const MAX_AVATARS = 3
 
-/** The visible viewers, sorted by the diamonds they have given */
-export function viewersOf({ anchor, participants }: LiveRoomState): { uid: number, diamonds: number }[] {
+/** Returns the viewers in a room, without hidden ones and the anchor, sorted by the diamonds they have given. */
+export function rankVisibleViewers({ anchor, participants }: LiveRoomState): { uid: number, diamonds: number }[] {
   const given = new Map(broadcastViewersOf(currentBroadcastOf(anchor)?.id ?? 0).map(({ uid, diamonds }) => [uid, diamonds]))
   return [...participants.values()]
     .filter(({ uid, isHidden }) => uid !== anchor && !isHidden)
@@ -19,8 +19,8 @@ export function viewersOf({ anchor, participants }: LiveRoomState): { uid: numbe
     .sort((one, other) => other.diamonds - one.diamonds)
 }
 
-export function audienceFiguresOf(room: LiveRoomState): Pick<AudiencePacket, 'userInfoList' | 'userSeeTotal' | 'total'> {
-  const viewers = viewersOf(room)
+export function summarizeAudience(room: LiveRoomState): Pick<AudiencePacket, 'userInfoList' | 'userSeeTotal' | 'total'> {
+  const viewers = rankVisibleViewers(room)
   return {
     userInfoList: viewers.slice(0, MAX_AVATARS).map(({ uid }) => ({ uid, avatar: '' })),
     userSeeTotal: broadcastViewersOf(currentBroadcastOf(room.anchor)?.id ?? 0).length,
@@ -30,18 +30,18 @@ export function audienceFiguresOf(room: LiveRoomState): Pick<AudiencePacket, 'us
 
 type Action = typeof ACTION[keyof typeof ACTION]
 
-/** Notifies a user about a live room. Isn't stored: a user who is offline never gets it. */
-export function notifyLiveUser(uid: number, action: Action, sender: number, content: object): void {
+/** Sends a packet about a live room to a user. It isn't stored: a user who is offline never gets it. */
+export function sendLivePacket(uid: number, action: Action, sender: number, content: object): void {
   channel.sendTransient(uid, { action: String(action), sender: String(sender), receiver: String(uid), content: JSON.stringify(content), timestamp: now() })
 }
 
-export function notifyRoom({ anchor, participants }: LiveRoomState, action: Action, sender: number, content: object): void {
+export function sendLivePacketToRoom({ anchor, participants }: LiveRoomState, action: Action, sender: number, content: object): void {
   for (const uid of new Set([anchor, ...participants.keys()]))
-    notifyLiveUser(uid, action, sender, content)
+    sendLivePacket(uid, action, sender, content)
 }
 
 export function notifyViewerChange(room: LiveRoomState, uid: number, action: typeof ACTION.liveEntered | typeof ACTION.liveLeft): void {
   const name = nameOf(uid)
-  const news: AudiencePacket = { roomId: room.anchor, username: name, name, grade: users.get(uid)?.imGrade ?? 0, isSuperUser: isSuperUser(uid), ...audienceFiguresOf(room) }
-  notifyRoom(room, action, uid, news)
+  const packet: AudiencePacket = { roomId: room.anchor, username: name, name, grade: users.get(uid)?.imGrade ?? 0, isSuperUser: isSuperUser(uid), ...summarizeAudience(room) }
+  sendLivePacketToRoom(room, action, uid, packet)
 }

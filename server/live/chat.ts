@@ -1,7 +1,7 @@
 import type { LiveRoomState, Participant } from './roomState'
 import type { LiveGroupMessage } from '@/wire/roomEngine'
-import { liveGradeIndex } from '@/common/account/grades'
-import { readJson } from '@/common/json'
+import { getLiveGradeBadgeIndex } from '@/common/account/grades'
+import { tryParseJson } from '@/common/json'
 import { parse } from '@/common/schema'
 import { SCREEN_DIRECTION } from '@/wire/live'
 import { BANNED_FROM_CHAT, CHAT_BAN_S, DANMAKU_INTERVAL_MS, liveGroupMessage, MAX_DANMAKU_LENGTH, MAX_ROOM_MESSAGE_LENGTH, ROOM_MESSAGE_TYPE } from '@/wire/roomEngine'
@@ -10,9 +10,9 @@ import { nextUniqueTime } from '../messaging/ids'
 import { Refusal } from '../refusal'
 import { linkedPartnerOf, membershipDaysLeft } from '../world/partners'
 import { nameOf, users } from '../world/people'
-import { isExemptFromModeration, isRoomManager, isSuperUser } from './access'
-import { sendToRoom } from './connections'
-import { ensureCanModerate, ensureCanModerateUser, setSeatRestrictions } from './seats'
+import { isPrivilegedInRoom, isRoomManager, isSuperUser } from './access'
+import { sendEventToRoom } from './connections'
+import { ensureCanModerateRoom, ensureCanModerateUser, updateSeatMicrophone } from './seats'
 
 /** Accepts the next danmaku slightly early, in case the phone's clock runs faster than the server's. */
 const CLOCK_TOLERANCE_MS = 500
@@ -38,13 +38,13 @@ function checkDanmaku(room: LiveRoomState, { uid }: Participant, content: string
 
 /** Throws when the user's chat is disabled. Managers may always chat, also when they were silenced before becoming one. */
 function ensureMayChat({ anchor, chatDisabledUntil }: LiveRoomState, uid: number): void {
-  if ((chatDisabledUntil.get(uid) ?? 0) > now() && !isExemptFromModeration(anchor, uid))
+  if ((chatDisabledUntil.get(uid) ?? 0) > now() && !isPrivilegedInRoom(anchor, uid))
     throw new Refusal(BANNED_FROM_CHAT)
 }
 
 function disableChatFor(room: LiveRoomState, by: number, uid: number, seconds: number): void {
-  ensureCanModerate(room, by)
-  if (isExemptFromModeration(room.anchor, uid))
+  ensureCanModerateRoom(room, by)
+  if (isPrivilegedInRoom(room.anchor, uid))
     throw new Refusal('暂无权限')
   room.chatDisabledUntil.set(uid, now() + Math.min(seconds, CHAT_BAN_S) * 1000)
 }
@@ -52,12 +52,15 @@ function disableChatFor(room: LiveRoomState, by: number, uid: number, seconds: n
 /** Mutes or unmutes the user's own microphone, or lets a moderator do so for a guest. */
 function setMicrophone(room: LiveRoomState, by: number, uid: number, isOff: boolean): void {
   if (uid === by)
-    return setSeatRestrictions(room, uid, { isMuted: isOff })
+    return updateSeatMicrophone(room, uid, { isMuted: isOff })
   ensureCanModerateUser(room, by, uid)
-  setSeatRestrictions(room, uid, { isBanned: isOff })
+  updateSeatMicrophone(room, uid, { isBanned: isOff })
 }
 
-/** Checks a message and carries out what it stands for, such as muting. Returns the fields that the server sets itself. */
+/**
+ * Checks a message and carries out the command in it, such as muting a user. Returns the fields that the server sets
+ * itself. Throws when the user may not send it.
+ */
 function applyMessage(room: LiveRoomState, person: Participant, message: LiveGroupMessage): Partial<LiveGroupMessage> {
   const { uid } = person
   const { type, content, receiveId = uid, userID, muteTime = CHAT_BAN_S } = message
@@ -85,11 +88,11 @@ function applyMessage(room: LiveRoomState, person: Participant, message: LiveGro
 }
 
 /**
- * Sends a message to everybody else in the room. Name, grade and role of its author come from the server, so that they
- * can't be forged.
+ * Handles a message from a participant: checks it, carries out a command such as muting, and sends it to everybody else
+ * in the room. Name, grade and role of its author come from the server, so that they can't be forged.
  */
-export function sendRoomMessage(room: LiveRoomState, person: Participant, text: string): { number: number, text: string } {
-  const message = parse(liveGroupMessage, readJson(text))
+export function handleRoomMessage(room: LiveRoomState, person: Participant, text: string): { number: number, text: string } {
+  const message = parse(liveGroupMessage, tryParseJson(text))
   if (!message || Number(message.roomId) !== room.anchor || !message.content.trim())
     throw new Refusal('无法发送该消息')
   const { uid } = person
@@ -102,10 +105,10 @@ export function sendRoomMessage(room: LiveRoomState, person: Participant, text: 
     id: uid,
     isSuper: isSuperUser(uid),
     grade,
-    gradeIndex: liveGradeIndex(grade),
+    gradeIndex: getLiveGradeBadgeIndex(grade),
     ...applyMessage(room, person, message),
   }
   const sent = { number: nextUniqueTime(), text: JSON.stringify(stamped) }
-  sendToRoom(room, { hear: 'text', from: uid, ...sent }, uid)
+  sendEventToRoom(room, { hear: 'text', from: uid, ...sent }, uid)
   return sent
 }

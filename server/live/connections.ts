@@ -13,16 +13,16 @@ const connections = new Map<string, WebSocket>()
 
 export type RoomEvent = LiveServerMessage extends infer Event ? Event extends LiveServerMessage ? Omit<Event, 'roomId'> : never : never
 
-export function sendToParticipant({ anchor }: LiveRoomState, { session }: Participant, event: RoomEvent): void {
-  const line = connections.get(session.tokenHash)
-  if (line)
-    sendJson(line, { ...event, roomId: anchor })
+export function sendEventToParticipant({ anchor }: LiveRoomState, { session }: Participant, event: RoomEvent): void {
+  const socket = connections.get(session.tokenHash)
+  if (socket)
+    sendJson(socket, { ...event, roomId: anchor })
 }
 
-export function sendToRoom(room: LiveRoomState, event: RoomEvent, except?: number): void {
+export function sendEventToRoom(room: LiveRoomState, event: RoomEvent, except?: number): void {
   for (const person of room.participants.values()) {
     if (person.uid !== except)
-      sendToParticipant(room, person, event)
+      sendEventToParticipant(room, person, event)
   }
 }
 
@@ -35,7 +35,7 @@ function forwardSignal(session: Readonly<Session>, { roomId, to, signal }: Extra
   if (!room || !receiver || room.participants.get(session.userId)?.session.tokenHash !== session.tokenHash)
     return
   if (isOnSeat(room, session.userId) || isOnSeat(room, receiver.uid))
-    sendToParticipant(room, receiver, { hear: 'signal', from: session.userId, signal })
+    sendEventToParticipant(room, receiver, { hear: 'signal', from: session.userId, signal })
 }
 
 type PresenceHandler = (session: Readonly<Session>, message: RoomPresenceMessage) => void

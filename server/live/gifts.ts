@@ -25,22 +25,25 @@ const MAX_GIFT_COUNT = 9999
 const diamondsForGrade = (grade: number) => 50 * grade * (grade + 1)
 const gradeForDiamonds = (given: number) => Math.floor((-1 + Math.sqrt(1 + 4 * given / 50)) / 2)
 
-export function giftAccountOf(uid: number): GiftAccount {
+export function gradeAndDiamondsOf(uid: number): GiftAccount {
   const { imGrade = 0, givenDiamonds = 0 } = users.get(uid) ?? {}
   const expNum = Math.max(givenDiamonds, diamondsForGrade(imGrade))
   return { grade: imGrade, expNum, nextExpNum: diamondsForGrade(imGrade + 1), integralBalance: diamondBalanceOf(uid) }
 }
 
-/** Pays for a gift and credits it to the broadcast. */
-export function giveGift(uid: number, broadcast: number, giftId: number, count: number): void {
+/**
+ * Takes a gift's price from the user's diamonds, credits it to the broadcast, and raises the user's grade. Doesn't
+ * notify the room.
+ */
+export function payForGift(uid: number, broadcast: number, giftId: number, count: number): void {
   const gift = GIFTS.find(({ id }) => id === giftId)
   if (!gift || !Number.isSafeInteger(count) || count < 1 || count > MAX_GIFT_COUNT)
     throw new Refusal('礼物不存在')
   const { uid: anchor } = broadcasts.get(broadcast)!
   const sum = gift.giftPrice * count
   changeDiamonds(uid, -sum, `送给${nameOf(anchor)}${gift.giftName}`)
-  const context = findBroadcastViewer(broadcast, uid) ?? broadcastViewers.add({ broadcast, uid, diamonds: 0 })
-  broadcastViewers.change(context.id, { diamonds: context.diamonds + sum })
-  const givenDiamonds = giftAccountOf(uid).expNum + sum
+  const viewer = findBroadcastViewer(broadcast, uid) ?? broadcastViewers.add({ broadcast, uid, diamonds: 0 })
+  broadcastViewers.change(viewer.id, { diamonds: viewer.diamonds + sum })
+  const givenDiamonds = gradeAndDiamondsOf(uid).expNum + sum
   users.change(uid, { givenDiamonds, imGrade: Math.max(users.get(uid)!.imGrade, gradeForDiamonds(givenDiamonds)) })
 }

@@ -10,7 +10,10 @@ import { fansOf } from '../world/userFollows'
 
 export const anchorBalanceOf = (uid: number): string => liveAccounts.get(uid)?.points ?? '0.00'
 
-/** Changes an anchor's balance and logs it in the same step. */
+/**
+ * Adds points to an anchor's balance, or with `changeType` 0 subtracts them, and logs the change. Throws when the
+ * balance is too low.
+ */
 function changeBalance(uid: number, sum: Big, changeType: 0 | 1): void {
   const points = new Big(anchorBalanceOf(uid)).plus(changeType ? sum : sum.times(-1))
   if (points.lt(0))
@@ -24,14 +27,14 @@ function changeBalance(uid: number, sum: Big, changeType: 0 | 1): void {
 
 const diamondsGivenIn = ({ id }: Readonly<Broadcast>) => broadcastViewersOf(id).reduce((sum, { diamonds }) => sum + diamonds, 0)
 
-/** At the end of a broadcast, converts the received diamonds into points for the anchor. */
-export function payAnchor(broadcast: Readonly<Broadcast>): void {
+/** At the end of a broadcast, converts the diamonds given in it into points and adds them to the anchor's balance. */
+export function creditBroadcastEarnings(broadcast: Readonly<Broadcast>): void {
   const points = new Big(diamondsGivenIn(broadcast)).div(DIAMONDS_PER_POINT).round(2, Big.roundDown)
   if (points.gt(0))
     changeBalance(broadcast.uid, points, 1)
 }
 
-export function withdrawEarnings(uid: number, amount: number): void {
+export function deductWithdrawal(uid: number, amount: number): void {
   if (!Number.isSafeInteger(amount) || amount <= 0)
     throw new Refusal('提取数量有误')
   changeBalance(uid, new Big(amount), 0)
@@ -40,11 +43,11 @@ export function withdrawEarnings(uid: number, amount: number): void {
 const MINUTE_MS = 60_000
 
 export function liveFiguresSince(anchor: number, since: number): LiveFigures {
-  const held = broadcastsOf(anchor).filter(({ startTime, endTime }) => startTime >= since || endTime >= since || !endTime)
+  const recentBroadcasts = broadcastsOf(anchor).filter(({ startTime, endTime }) => startTime >= since || endTime >= since || !endTime)
   return {
-    gainDiamondTotal: held.reduce((sum, one) => sum + diamondsGivenIn(one), 0),
-    audienceNumTotal: held.reduce((sum, { id }) => sum + broadcastViewersOf(id).length, 0),
+    gainDiamondTotal: recentBroadcasts.reduce((sum, one) => sum + diamondsGivenIn(one), 0),
+    audienceNumTotal: recentBroadcasts.reduce((sum, { id }) => sum + broadcastViewersOf(id).length, 0),
     increaseFansTotal: fansOf(anchor).filter(({ createtime = 0 }) => createtime >= since).length,
-    roomDurationTotal: Math.round(held.reduce((sum, { startTime, endTime }) => sum + (endTime || now()) - Math.max(startTime, since), 0) / MINUTE_MS),
+    roomDurationTotal: Math.round(recentBroadcasts.reduce((sum, { startTime, endTime }) => sum + (endTime || now()) - Math.max(startTime, since), 0) / MINUTE_MS),
   }
 }

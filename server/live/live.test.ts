@@ -6,9 +6,9 @@ import { get_encryption } from '@/common/account/encryption'
 import { formatChinaTime, startOfChinaDay } from '@/common/time/china'
 import { DAY_MS } from '@/common/time/time'
 import { ROOM_MESSAGE_TYPE } from '@/wire/roomEngine'
-import { aesKey } from '../settings'
+import { getOrCreateAesKey } from '../settings'
 import { startTestServer } from '../testing'
-import { removeSilentUsers } from './presence'
+import { handleHeartbeatTimeouts } from './presence'
 
 let server: TestServer
 beforeAll(async () => void (server = await startTestServer()))
@@ -176,7 +176,7 @@ it('frees the seat of a guest who leaves or falls silent, and ends the room when
 
   chen.say({ type: 2, data: { roomId: String(anna.id) } })
   await vi.waitFor(() => expect(ding.seats.map(({ userId }) => userId)).toEqual([anna.id]))
-  removeSilentUsers(performance.now() + 91_000)
+  handleHeartbeatTimeouts(performance.now() + 91_000)
   await vi.waitFor(() => expect(fang.last('dismissed')).toBeTruthy())
   expect((await bo.phone.get(`/imRoomInfo/getUserImRoomInfo?roomId=${anna.id}`)).code).toBe(500)
   expect((await anna.phone.post('/imRoomInfo/leaveImRoom')).data).toMatchObject({ audienceNum: 3, watchFansNum: 1, increaseFans: 1 })
@@ -235,7 +235,7 @@ it('charges a gift once, and only if it arrives and the sender has enough diamon
   await startBroadcast(anna)
   await bo.enter(anna.id)
   const { data: { roomCode } } = await bo.phone.get(`/imRoomInfo/getUserImRoomInfo?roomId=${anna.id}`)
-  const give = (giftNum: number, code = roomCode, number = '') => bo.phone.post(`/imUserGiftInfo/userGiveGift${number && `?requestId=${number}`}`, { giftId: 3, giftNum, roomId: anna.id, roomCode: code, receiveKey: get_encryption(String(anna.id), aesKey()) })
+  const give = (giftNum: number, code = roomCode, number = '') => bo.phone.post(`/imUserGiftInfo/userGiveGift${number && `?requestId=${number}`}`, { giftId: 3, giftNum, roomId: anna.id, roomCode: code, receiveKey: get_encryption(String(anna.id), getOrCreateAesKey()) })
   expect((await give(3, roomCode, 'a')).data).toMatchObject({ integralBalance: 20 })
   expect((await give(3, roomCode, 'a')).data).toMatchObject({ integralBalance: 20 })
   expect((await give(3)).message).toBe('钻石余额不足')

@@ -10,18 +10,18 @@ import { Refusal } from '../refusal'
 import { broadcasts, broadcastViewers, broadcastViewersOf, currentBroadcastOf, findBroadcastViewer, lastBroadcastOf } from '../world/live'
 import { sessions } from '../world/sessions'
 import { fansOf, findUserFollow } from '../world/userFollows'
-import { ensureMayEnter, isRoomManager, isSuperUser } from './access'
-import { audienceFiguresOf, notifyLiveUser, notifyViewerChange } from './audience'
-import { closeLiveSocket, sendToParticipant, sendToRoom } from './connections'
-import { payAnchor } from './income'
+import { ensureCanEnterRoom, isRoomManager, isSuperUser } from './access'
+import { notifyViewerChange, sendLivePacket, summarizeAudience } from './audience'
+import { closeLiveSocket, sendEventToParticipant, sendEventToRoom } from './connections'
+import { creditBroadcastEarnings } from './income'
 import { allRoomStates, deleteRoomState, roomStateOf } from './roomState'
-import { cancelSeatRequests, leaveSeat } from './seats'
+import { cancelSeatRequests, vacateSeat } from './seats'
 
 const isSameDevice = (one: Readonly<Session>, other: Readonly<Session>) => one.tokenHash === other.tokenHash
 
-/** Tells followers to update their list of anchors on air. */
-export function notifyFollowers(anchor: number): void {
-  fansOf(anchor).forEach(({ uid }) => notifyLiveUser(uid, ACTION.liveFollowed, anchor, {}))
+/** When a broadcast starts or ends, tells the anchor's followers to update their list of anchors on air. */
+export function notifyFollowersOfLiveChange(anchor: number): void {
+  fansOf(anchor).forEach(({ uid }) => sendLivePacket(uid, ACTION.liveFollowed, anchor, {}))
 }
 
 export function leaveRoom(room: LiveRoomState, uid: number): void {
@@ -29,13 +29,13 @@ export function leaveRoom(room: LiveRoomState, uid: number): void {
   if (!person || !room.participants.delete(uid))
     return
   cancelSeatRequests(room, uid)
-  leaveSeat(room, uid)
-  sendToRoom(room, { hear: 'gone', id: uid })
+  vacateSeat(room, uid)
+  sendEventToRoom(room, { hear: 'gone', id: uid })
   if (uid !== room.anchor && !person.isHidden)
     notifyViewerChange(room, uid, ACTION.liveLeft)
 }
 
-/** A device can be in only one room: leaves all others, except the user's own. */
+/** Leaves all rooms but that of `anchor`, because a device can be in only one. The user's own broadcast goes on. */
 function leaveOtherRooms(session: Readonly<Session>, anchor: number): void {
   for (const room of allRoomStates()) {
     const person = room.anchor !== anchor && room.participants.get(session.userId)
@@ -44,21 +44,26 @@ function leaveOtherRooms(session: Readonly<Session>, anchor: number): void {
   }
 }
 
-/** On sign-out, leaves all rooms. An anchor's own room stays open for a while, in case they sign in again. */
-export function leaveAllRooms(session: Readonly<Session>): void {
+/**
+ * When a session ends, leaves the rooms that the device is watching and closes its connection. The user's own broadcast
+ * goes on until its heartbeats time out, in case the user signs in again.
+ */
+export function disconnectFromLiveRooms(session: Readonly<Session>): void {
   leaveOtherRooms(session, 0)
   closeLiveSocket(session)
 }
 
-/** Adds a user to a room, or updates the device if they are in it already. Throws when they may not enter. */
+/**
+ * Adds a user to a room, or switches to this device if the user is in it already. Throws when the user may not enter.
+ */
 export function joinRoom(session: Readonly<Session>, anchor: number, isHiding?: boolean): LiveRoomState {
   const { userId: uid } = session
-  const { id: broadcast } = ensureMayEnter(uid, anchor)
+  const { id: broadcast } = ensureCanEnterRoom(uid, anchor)
   const room = roomStateOf(anchor)!
   const existing = room.participants.get(uid)
   const lastSeenAt = performance.now()
   if (existing && !isSameDevice(existing.session, session))
-    sendToParticipant(room, existing, { hear: 'elsewhere' })
+    sendEventToParticipant(room, existing, { hear: 'elsewhere' })
   const isHidden = isSuperUser(uid) && (isHiding ?? room.hiddenUsers.has(uid))
   room.hiddenUsers[isHidden ? 'add' : 'delete'](uid)
   room.participants.set(uid, { uid, session, isHidden, lastSeenAt })
@@ -74,9 +79,9 @@ export function joinRoom(session: Readonly<Session>, anchor: number, isHiding?: 
   return room
 }
 
-export function sendWelcome(room: LiveRoomState, uid: number): void {
-  const news: WelcomePacket = { roomId: room.anchor, isManage: isRoomManager(room.anchor, uid), isFollow: findUserFollow(uid, room.anchor) ? 0 : 1, ...audienceFiguresOf(room) }
-  notifyLiveUser(uid, ACTION.liveWelcome, room.anchor, news)
+export function sendWelcomePacket(room: LiveRoomState, uid: number): void {
+  const packet: WelcomePacket = { roomId: room.anchor, isManage: isRoomManager(room.anchor, uid), isFollow: findUserFollow(uid, room.anchor) ? 0 : 1, ...summarizeAudience(room) }
+  sendLivePacket(uid, ACTION.liveWelcome, room.anchor, packet)
 }
 
 /** Handles a message by which a device joins a room, leaves it, or reports that it's still there. */
@@ -86,8 +91,8 @@ export function handlePresenceMessage(session: Readonly<Session>, { type, data }
   const room = roomStateOf(anchor)
   if (!room || !sessions.get(session.id))
     return
-  const present = room.participants.get(uid)
-  const isHere = !!present && isSameDevice(present.session, session)
+  const participant = room.participants.get(uid)
+  const isHere = !!participant && isSameDevice(participant.session, session)
   if (type === 2) {
     // The anchor leaves by ending the broadcast.
     if (isHere && uid !== anchor)
@@ -95,15 +100,15 @@ export function handlePresenceMessage(session: Readonly<Session>, { type, data }
     return
   }
   if (type === 3 && isHere) {
-    present.lastSeenAt = performance.now()
+    participant.lastSeenAt = performance.now()
     if (uid === anchor)
-      room.anchorLastSeenAt = present.lastSeenAt
+      room.anchorLastSeenAt = participant.lastSeenAt
     return
   }
   try {
     joinRoom(session, anchor, data.isHiding === undefined ? undefined : String(data.isHiding) === '1')
     if (uid !== anchor)
-      sendWelcome(room, uid)
+      sendWelcomePacket(room, uid)
   }
   catch (error) {
     if (!(error instanceof Refusal))
@@ -111,42 +116,44 @@ export function handlePresenceMessage(session: Readonly<Session>, { type, data }
   }
 }
 
-export function endBroadcast({ id, uid: anchor }: Readonly<Broadcast>): void {
+export function endBroadcastAndPay({ id, uid: anchor }: Readonly<Broadcast>): void {
   const room = roomStateOf(anchor)
-  payAnchor(broadcasts.change(id, { endTime: now() }))
+  creditBroadcastEarnings(broadcasts.change(id, { endTime: now() }))
   if (room)
-    sendToRoom(room, { hear: 'dismissed' })
+    sendEventToRoom(room, { hear: 'dismissed' })
   deleteRoomState(anchor)
-  notifyFollowers(anchor)
+  notifyFollowersOfLiveChange(anchor)
 }
 
-/** The summary of the anchor's last broadcast */
-export function broadcastSummaryOf(anchor: number): AnchorEndData {
+/** Returns the summary of the anchor's current or last broadcast; throws when there was none. */
+export function summarizeLastBroadcast(anchor: number): AnchorEndData {
   const broadcast = lastBroadcastOf(anchor)
   if (!broadcast)
     throw new Refusal('您还没有开播')
   const { id, startTime, endTime, giveNum } = broadcast
-  const seen = broadcastViewersOf(id)
+  const viewers = broadcastViewersOf(id)
   const until = endTime || now()
   return {
     startRoomTime: startTime,
     endRoomTime: until,
-    gainDiamond: seen.reduce((sum, { diamonds }) => sum + diamonds, 0),
+    gainDiamond: viewers.reduce((sum, { diamonds }) => sum + diamonds, 0),
     increaseFans: fansOf(anchor).filter(({ createtime = 0 }) => createtime >= startTime && createtime <= until).length,
-    audienceNum: seen.length,
-    watchFansNum: seen.filter(({ uid }) => findUserFollow(uid, anchor)).length,
-    giveGiftUserNum: seen.filter(({ diamonds }) => diamonds > 0).length,
+    audienceNum: viewers.length,
+    watchFansNum: viewers.filter(({ uid }) => findUserFollow(uid, anchor)).length,
+    giveGiftUserNum: viewers.filter(({ diamonds }) => diamonds > 0).length,
     likeNum: giveNum,
   }
 }
 
-/** Removes viewers whose devices have stopped sending heartbeats, and ends the rooms of silent anchors. */
-export function removeSilentUsers(at = performance.now()): void {
+/**
+ * Removes viewers whose devices have stopped sending heartbeats, and ends the broadcasts of anchors whose devices have.
+ */
+export function handleHeartbeatTimeouts(at = performance.now()): void {
   const isGone = (lastSeenAt: number) => at - lastSeenAt > LIVE_ROOM_TIMEOUT_MS
   for (const room of allRoomStates()) {
     const broadcast = currentBroadcastOf(room.anchor)!
     if (isGone(room.anchorLastSeenAt) && !broadcast.film) {
-      endBroadcast(broadcast)
+      endBroadcastAndPay(broadcast)
       continue
     }
     for (const { uid, lastSeenAt } of [...room.participants.values()]) {
@@ -157,4 +164,4 @@ export function removeSilentUsers(at = performance.now()): void {
 }
 
 const CHECK_INTERVAL_MS = 5000
-setInterval(() => removeSilentUsers(), CHECK_INTERVAL_MS).unref()
+setInterval(() => handleHeartbeatTimeouts(), CHECK_INTERVAL_MS).unref()

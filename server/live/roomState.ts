@@ -6,7 +6,7 @@ import { broadcastsOnAir, currentBroadcastOf } from '../world/live'
 /** Somebody who is in a live room now, its anchor included */
 export interface Participant {
   uid: number
-  /** The sign-in of the device in the room */
+  /** The session with which the user is in the room, on one device */
   session: Readonly<Session>
   isHidden: boolean
   /** When the device last sent something, by `performance.now()`, which `/dev/clock` can't move */
@@ -27,9 +27,11 @@ export interface PendingSeatRequest extends SeatRequest {
 /** The part of a live room that is only in memory. The broadcast, its managers and its visitors are stored. */
 export interface LiveRoomState {
   anchor: number
-  /** The `roomCode` of the broadcast */
-  code: string
-  /** When the anchor's device last sent something; after a restart, when the server first needed this room. */
+  roomCode: string
+  /**
+   * When the anchor's device last sent something. Until it does, also after a restart of the server, when this state
+   * was created.
+   */
   anchorLastSeenAt: number
   participants: Map<number, Participant>
   /** Super users who watch invisibly. Kept while they reconnect, so that they stay invisible. */
@@ -39,7 +41,7 @@ export interface LiveRoomState {
   requests: Map<string, PendingSeatRequest>
   /** Until when each user's chat is disabled */
   chatDisabledUntil: Map<number, number>
-  /** Version of the seat list. Grows with every change, also over a restart. */
+  /** Version of the seat list, so that the app can ignore older lists. Grows with every change, also over a restart. */
   seatsVersion: number
   /** When each user last sent a danmaku */
   lastDanmakuAt: Map<number, number>
@@ -47,17 +49,20 @@ export interface LiveRoomState {
 
 const roomStates = new Map<number, LiveRoomState>()
 
-/** Returns the state of the anchor's current broadcast, and drops that of an earlier one. */
+/**
+ * Returns the state of the anchor's current broadcast, and creates it when it's missing. Returns undefined when the
+ * anchor isn't on air.
+ */
 export function roomStateOf(anchor: number): LiveRoomState | undefined {
   const broadcast = currentBroadcastOf(anchor)
-  const known = roomStates.get(anchor)
+  const existing = roomStates.get(anchor)
   if (!broadcast) {
     roomStates.delete(anchor)
     return undefined
   }
-  if (known?.code === broadcast.roomCode)
-    return known
-  const room: LiveRoomState = { anchor, code: broadcast.roomCode, anchorLastSeenAt: performance.now(), participants: new Map(), hiddenUsers: new Set(), seats: new Map(), requests: new Map(), chatDisabledUntil: new Map(), seatsVersion: nextUniqueTime(), lastDanmakuAt: new Map() }
+  if (existing?.roomCode === broadcast.roomCode)
+    return existing
+  const room: LiveRoomState = { anchor, roomCode: broadcast.roomCode, anchorLastSeenAt: performance.now(), participants: new Map(), hiddenUsers: new Set(), seats: new Map(), requests: new Map(), chatDisabledUntil: new Map(), seatsVersion: nextUniqueTime(), lastDanmakuAt: new Map() }
   roomStates.set(anchor, room)
   return room
 }

@@ -6,17 +6,17 @@ import { Refusal } from '../refusal'
 import { currentBroadcastOf } from '../world/live'
 import { nameOf } from '../world/people'
 import { findUserFollow } from '../world/userFollows'
-import { isExemptFromModeration, isRoomManager, isSuperUser } from './access'
-import { sendToParticipant, sendToRoom } from './connections'
+import { isPrivilegedInRoom, isRoomManager, isSuperUser } from './access'
+import { sendEventToParticipant, sendEventToRoom } from './connections'
 import { isOnSeat } from './roomState'
 
 const SEATS_FULL = '麦位已满'
 const USER_HAS_LEFT = '对方已离开直播间'
 
-export const canModerate = ({ anchor }: LiveRoomState, uid: number) => uid === anchor || isRoomManager(anchor, uid)
+export const canModerateRoom = ({ anchor }: LiveRoomState, uid: number) => uid === anchor || isRoomManager(anchor, uid)
 
-export function ensureCanModerate(room: LiveRoomState, uid: number): void {
-  if (!canModerate(room, uid))
+export function ensureCanModerateRoom(room: LiveRoomState, uid: number): void {
+  if (!canModerateRoom(room, uid))
     throw new Refusal('只有主播和管理员可以操作')
 }
 
@@ -28,7 +28,7 @@ export function seatListOf({ seats, seatsVersion: number }: LiveRoomState): Seat
 
 function publishSeats(room: LiveRoomState, left?: string): void {
   room.seatsVersion = nextUniqueTime()
-  sendToRoom(room, { hear: 'seats', list: seatListOf(room), left })
+  sendEventToRoom(room, { hear: 'seats', list: seatListOf(room), left })
 }
 
 const seatIndexOf = ({ seats }: LiveRoomState, uid: number) => [...seats].find(([, seat]) => seat.uid === uid)?.[0]
@@ -42,40 +42,43 @@ export function assignAnchorSeat(room: LiveRoomState): void {
 }
 
 function takeFreeSeat(room: LiveRoomState, uid: number): void {
-  const most = currentBroadcastOf(room.anchor)!.maxSeatCount
-  const free = Array.from({ length: most - 1 }, (_, at) => at + 1).find(index => !room.seats.has(index))
+  const seatCount = currentBroadcastOf(room.anchor)!.maxSeatCount
+  const freeIndex = Array.from({ length: seatCount - 1 }, (_, at) => at + 1).find(index => !room.seats.has(index))
   if (isOnSeat(room, uid))
     return
-  if (!free)
+  if (!freeIndex)
     throw new Refusal(SEATS_FULL)
-  room.seats.set(free, { uid, isBanned: false, isMuted: false })
+  room.seats.set(freeIndex, { uid, isBanned: false, isMuted: false })
   publishSeats(room)
 }
 
-/** Takes a guest off their seat; returns whether they had one. */
-export function leaveSeat(room: LiveRoomState, uid: number): boolean {
-  const place = seatIndexOf(room, uid)
-  if (!place)
+/** Takes a guest off their seat; returns whether they had one. The anchor keeps seat 0. */
+export function vacateSeat(room: LiveRoomState, uid: number): boolean {
+  const index = seatIndexOf(room, uid)
+  if (!index)
     return false
-  room.seats.delete(place)
+  room.seats.delete(index)
   publishSeats(room, nameOf(uid))
   return true
 }
 
 export const seatApplicationsOf = ({ requests }: LiveRoomState) => [...requests.values()].filter(({ invited }) => !invited)
 
-/** Pending seat requests that concern this user, who may have missed them while disconnected */
+/**
+ * Returns the pending applications and invitations that the user may answer, and the user's own application. A device
+ * gets them on joining, because it may have missed them while disconnected.
+ */
 export const seatRequestsConcerning = (room: LiveRoomState, uid: number): SeatRequest[] =>
   [...room.requests.values()]
-    .filter(({ invited, userId }) => invited ? invited === uid : userId === uid || canModerate(room, uid))
+    .filter(({ invited, userId }) => invited ? invited === uid : userId === uid || canModerateRoom(room, uid))
     .map(({ invited, ...request }) => request)
 
 function sendSeatRequest(room: LiveRoomState, request: PendingSeatRequest): void {
   room.requests.set(request.requestId, request)
   const { invited, ...sent } = request
   for (const person of room.participants.values()) {
-    if (invited ? person.uid === invited : canModerate(room, person.uid))
-      sendToParticipant(room, person, { hear: 'request', request: sent })
+    if (invited ? person.uid === invited : canModerateRoom(room, person.uid))
+      sendEventToParticipant(room, person, { hear: 'request', request: sent })
   }
 }
 
@@ -90,7 +93,7 @@ export function applyForSeat(room: LiveRoomState, uid: number): void {
 }
 
 export function inviteToSeat(room: LiveRoomState, by: number, uid: number): void {
-  ensureCanModerate(room, by)
+  ensureCanModerateRoom(room, by)
   if (!room.participants.has(uid))
     throw new Refusal(USER_HAS_LEFT)
   if (isOnSeat(room, uid))
@@ -106,18 +109,18 @@ export function inviteToSeat(room: LiveRoomState, by: number, uid: number): void
 function removeSeatRequest(room: LiveRoomState, { requestId, userId, invited }: PendingSeatRequest): void {
   room.requests.delete(requestId)
   for (const person of room.participants.values()) {
-    if (person.uid !== userId && (invited ? person.uid === invited : canModerate(room, person.uid)))
-      sendToParticipant(room, person, { hear: 'withdrawn', requestId })
+    if (person.uid !== userId && (invited ? person.uid === invited : canModerateRoom(room, person.uid)))
+      sendEventToParticipant(room, person, { hear: 'withdrawn', requestId })
   }
 }
 
 function closeSeatRequest(room: LiveRoomState, request: PendingSeatRequest, result: 'accepted' | 'rejected' | 'cancelled'): void {
   const { requestId, requestAction, userId, invited } = request
-  // Tells the requester about the other person.
-  const other = invited ?? userId
+  // The result names the guest: the invited user or the applicant.
+  const guest = invited ?? userId
   const requester = room.participants.get(userId)
   if (requester)
-    sendToParticipant(room, requester, { hear: 'settled', requestId, result, requestAction, userId: other, userName: nameOf(other) })
+    sendEventToParticipant(room, requester, { hear: 'settled', requestId, result, requestAction, userId: guest, userName: nameOf(guest) })
   removeSeatRequest(room, request)
 }
 
@@ -126,7 +129,7 @@ export function respondToSeatRequest(room: LiveRoomState, uid: number, requestId
   if (!request)
     throw new Refusal('该请求已失效')
   const { invited, userId } = request
-  if (invited ? invited !== uid : !canModerate(room, uid))
+  if (invited ? invited !== uid : !canModerateRoom(room, uid))
     throw new Refusal('暂无权限')
   const guest = invited ?? userId
   if (agrees)
@@ -137,7 +140,7 @@ export function respondToSeatRequest(room: LiveRoomState, uid: number, requestId
     [...room.requests.values()].filter(other => (other.invited ?? other.userId) === guest).forEach(other => removeSeatRequest(room, other))
 }
 
-/** Cancels a user's seat requests and invitations, when the user leaves or gets a seat another way. */
+/** When a user leaves the room, cancels their application and all invitations from or to them. */
 export function cancelSeatRequests(room: LiveRoomState, uid: number): void {
   for (const request of room.requests.values()) {
     if (request.userId === uid || request.invited === uid)
@@ -145,26 +148,26 @@ export function cancelSeatRequests(room: LiveRoomState, uid: number): void {
   }
 }
 
-/** Throws unless `by` may moderate this user. Only the anchor may moderate managers. */
+/** Throws unless `by` may moderate this user. Only the anchor may moderate managers and super users. */
 export function ensureCanModerateUser(room: LiveRoomState, by: number, uid: number): void {
-  ensureCanModerate(room, by)
-  if (uid === room.anchor || (by !== room.anchor && isExemptFromModeration(room.anchor, uid)))
+  ensureCanModerateRoom(room, by)
+  if (uid === room.anchor || (by !== room.anchor && isPrivilegedInRoom(room.anchor, uid)))
     throw new Refusal('暂无权限')
 }
 
 export function removeFromSeat(room: LiveRoomState, by: number, uid: number): void {
   ensureCanModerateUser(room, by, uid)
-  if (!leaveSeat(room, uid))
+  if (!vacateSeat(room, uid))
     return
   const person = room.participants.get(uid)
   if (person)
-    sendToParticipant(room, person, { hear: 'offSeat' })
+    sendEventToParticipant(room, person, { hear: 'offSeat' })
 }
 
-export function setSeatRestrictions(room: LiveRoomState, uid: number, marks: Partial<Pick<TakenSeat, 'isBanned' | 'isMuted'>>): void {
-  const place = seatIndexOf(room, uid)
-  if (place === undefined)
+export function updateSeatMicrophone(room: LiveRoomState, uid: number, changes: Partial<Pick<TakenSeat, 'isBanned' | 'isMuted'>>): void {
+  const index = seatIndexOf(room, uid)
+  if (index === undefined)
     throw new Refusal('对方不在麦位上')
-  room.seats.set(place, { ...room.seats.get(place)!, ...marks })
+  room.seats.set(index, { ...room.seats.get(index)!, ...changes })
   publishSeats(room)
 }

@@ -10,7 +10,7 @@ export interface City extends Position {
 const city = (province: string, name: string, longitude: number, latitude: number, ...districts: string[]): City =>
   ({ province, name, longitude, latitude, districts })
 
-/** The most important cities first: small maps display only those. */
+/** Sorted by importance, because zoomed-out maps display only the first cities */
 export const CITIES: readonly City[] = [
   city('北京市', '北京市', 116.4074, 39.9042, '东城区', '西城区', '朝阳区', '海淀区'),
   city('上海市', '上海市', 121.4737, 31.2304, '黄浦区', '静安区', '徐汇区', '浦东新区'),
@@ -52,13 +52,16 @@ export const CITIES: readonly City[] = [
 
 const MAX_DISTANCE_M = 250_000
 
-/** The nearest city; undefined if all are far away */
+/** Returns the nearest city; undefined if none is within 250 km. */
 export function findNearestCity(position: Position): City | undefined {
   const [nearest] = CITIES.map(one => ({ one, away: metresBetween(one, position) })).sort((a, b) => a.away - b.away)
   return nearest.away < MAX_DISTANCE_M ? nearest.one : undefined
 }
 
-/** The district of a position. Each district covers one side of its city. */
+/**
+ * Returns the district of a city that contains a position. For simplicity, each district covers all places in one
+ * direction from the city's centre.
+ */
 export function districtAt(city: City, { latitude, longitude }: Position): string {
   const turn = Math.atan2(latitude - city.latitude, longitude - city.longitude) / 2 / Math.PI + 0.5
   return city.districts[Math.floor(turn * city.districts.length) % city.districts.length]

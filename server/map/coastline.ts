@@ -2,10 +2,9 @@ import type { Point } from './grid'
 import land from 'world-atlas/land-50m.json' with { type: 'json' }
 import { positionToPoint } from './grid'
 
-/** A rectangle on the map */
 export type Rectangle = readonly [left: number, top: number, right: number, bottom: number]
 
-interface Shore { ring: Point[], frame: Rectangle }
+interface Coastline { ring: Point[], frame: Rectangle }
 
 const frameOf = (ring: readonly Point[]): Rectangle => ring.reduce<Rectangle>(
   ([left, top, right, bottom], [x, y]) => [Math.min(left, x), Math.min(top, y), Math.max(right, x), Math.max(bottom, y)],
@@ -13,10 +12,10 @@ const frameOf = (ring: readonly Point[]): Rectangle => ring.reduce<Rectangle>(
 )
 
 /**
- * Decodes the atlas (TopoJSON): lines are stored as differences between points, rings as lists of lines. A negative
- * index means the line backwards.
+ * Decodes the coastlines from a world atlas in the TopoJSON format: lines are stored as differences between points, and
+ * rings as lists of line numbers. A negative number means the line backwards.
  */
-function decodeCoastlines(): Shore[] {
+function decodeCoastlines(): Coastline[] {
   const { scale, translate } = land.transform
   const lines = land.arcs.map((steps) => {
     let [east, north] = [0, 0]
@@ -32,7 +31,7 @@ function decodeCoastlines(): Shore[] {
   })
 }
 
-let coastlines: Shore[] | undefined
+let coastlines: Coastline[] | undefined
 
 /** Cuts off the part of a ring beyond one side of a rectangle. */
 function clipRing(ring: readonly Point[], axis: 0 | 1, limit: number, sign: 1 | -1): Point[] {
@@ -50,21 +49,21 @@ function clipRing(ring: readonly Point[], axis: 0 | 1, limit: number, sign: 1 | 
 export const calculateRingArea = (ring: readonly Point[]): number =>
   Math.abs(ring.reduce((sum, [x, y], at) => sum + ring.at(at - 1)![0] * y - x * ring.at(at - 1)![1], 0)) / 2
 
-/** The land within a rectangle, as rings. Leaves out details smaller than `fine`. */
-export function clipLandToRectangle(frame: Rectangle, fine: number): Point[][] {
+/** Returns the outlines of the land within a rectangle. Leaves out details smaller than `minDetail`. */
+export function clipLandToRectangle(frame: Rectangle, minDetail: number): Point[][] {
   coastlines ??= decodeCoastlines()
   const [left, top, right, bottom] = frame
   return coastlines
-    .filter(({ frame: [l, t, r, b] }) => l < right && r > left && t < bottom && b > top && Math.max(r - l, b - t) > fine)
+    .filter(({ frame: [l, t, r, b] }) => l < right && r > left && t < bottom && b > top && Math.max(r - l, b - t) > minDetail)
     .map(({ ring }) => clipRing(clipRing(clipRing(clipRing(ring, 0, left, 1), 0, right, -1), 1, top, 1), 1, bottom, -1))
     .map((ring) => {
-      let last: Point = [Infinity, Infinity]
+      let lastPoint: Point = [Infinity, Infinity]
       return ring.filter((point) => {
-        const far = Math.hypot(point[0] - last[0], point[1] - last[1]) >= fine
-        if (far)
-          last = point
-        return far
+        const isFarEnough = Math.hypot(point[0] - lastPoint[0], point[1] - lastPoint[1]) >= minDetail
+        if (isFarEnough)
+          lastPoint = point
+        return isFarEnough
       })
     })
-    .filter(ring => calculateRingArea(ring) > fine ** 2)
+    .filter(ring => calculateRingArea(ring) > minDetail ** 2)
 }

@@ -1,8 +1,8 @@
 import { expect, it } from 'vitest'
 import { findNearestCity } from './cities'
-import { drawTile } from './draw'
-import { BLOCK_ZOOM, gridToPoint, metresBetween, pointToGrid, pointToPosition, positionToPoint, TILE } from './grid'
-import { placesNear, searchPlaces } from './places'
+import { drawSvgTile } from './draw'
+import { BLOCK_ZOOM, gridToPoint, metresBetween, pointToGrid, pointToPosition, positionToPoint, TILE_PX } from './grid'
+import { placesNear, suggestMapPlaces } from './places'
 
 const HANGZHOU = { latitude: 30.2766, longitude: 120.1506 }
 const DUBLIN = { latitude: 53.3438, longitude: -6.2546 }
@@ -19,22 +19,22 @@ it.each([['hangzhou', HANGZHOU], ['dublin', DUBLIN]])('has streets and places ev
   expect(near.some(({ address }) => !address)).toBe(true)
 
   const [nearest] = near
-  const [column, row] = positionToPoint(nearest).map(value => Math.floor(value / TILE * 2))
-  expect(drawTile(BLOCK_ZOOM + 1, column, row).includes(nearest.name)).toBe(true)
+  const [column, row] = positionToPoint(nearest).map(value => Math.floor(value / TILE_PX * 2))
+  expect(drawSvgTile(BLOCK_ZOOM + 1, column, row).includes(nearest.name)).toBe(true)
 })
 
 it('draws sea and land in the right places', () => {
   const hasSea = (latitude: number, longitude: number, zoom: number) => {
-    const [column, row] = positionToPoint({ latitude, longitude }).map(value => Math.floor(value / TILE / 2 ** (BLOCK_ZOOM - zoom)))
-    return drawTile(zoom, column, row).includes('fill-rule="evenodd"')
+    const [column, row] = positionToPoint({ latitude, longitude }).map(value => Math.floor(value / TILE_PX / 2 ** (BLOCK_ZOOM - zoom)))
+    return drawSvgTile(zoom, column, row).includes('fill-rule="evenodd"')
   }
   expect([hasSea(30, 125, 10), hasSea(24.48, 118.05, 11), hasSea(30.57, 104.06, 12), hasSea(30.57, 104.06, 17)]).toEqual([true, true, false, false])
 })
 
 it('finds landmarks first, and suggests search words without a position', () => {
-  expect(searchPlaces('西湖')[0]).toMatchObject({ name: '西湖', position: { latitude: 30.2422 } })
-  expect(searchPlaces('咖啡')[0]).toEqual({ name: '咖啡', address: '' })
-  expect(searchPlaces('')).toEqual([])
+  expect(suggestMapPlaces('西湖')[0]).toMatchObject({ name: '西湖', position: { latitude: 30.2422 } })
+  expect(suggestMapPlaces('咖啡')[0]).toEqual({ name: '咖啡', address: '' })
+  expect(suggestMapPlaces('')).toEqual([])
   expect([findNearestCity(HANGZHOU)?.name, findNearestCity(DUBLIN)]).toEqual(['杭州市', undefined])
   expect(pointToPosition(positionToPoint(HANGZHOU)).latitude).toBeCloseTo(HANGZHOU.latitude, 6)
 })

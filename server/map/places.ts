@@ -1,40 +1,42 @@
 import type { Position } from './grid'
-import { gridToPoint, isPark, metresBetween, pickSeeded, pointToGrid, pointToPosition, positionToPoint, seededRandom, STREET_SPACING, streetName } from './grid'
+import { gridToPoint, isPark, metresBetween, pickSeeded, pointToGrid, pointToPosition, positionToPoint, seededRandomNumber, STREET_SPACING, streetName } from './grid'
 
-/** A place on the local map */
 export interface MapPlace extends Position {
   name: string
-  /** Empty for parks and bus stops */
+  /** Street and house number; empty for parks, bus stops and some landmarks */
   address: string
   colour: string
 }
 
-const EAT = '#f39c4a'
-const BUY = '#5b8def'
-const LIVE = '#9aa3ad'
-const CARE = '#ef6f7b'
-const GO = '#2f9e8f'
-const GREEN = '#56a85a'
+const FOOD_COLOUR = '#f39c4a'
+const SHOP_COLOUR = '#5b8def'
+const BUILDING_COLOUR = '#9aa3ad'
+const HEALTH_COLOUR = '#ef6f7b'
+const TRANSPORT_COLOUR = '#2f9e8f'
+const PARK_COLOUR = '#56a85a'
 
 const SHOP_NAMES = ['青禾', '山野', '半日', '拾光', '木兰', '云上', '小满', '知味', '南风', '好邻', '初见', '百合', '星河', '老街', '东篱', '麦田', '安和', '四季', '乐淘', '听雨']
-/** Kinds of places, by the ending of their name. "?" stands for the street's name. */
+/**
+ * Kinds of places: how their names end, and their colour on the map. Names start with a shop name, or with the name of
+ * the street if the ending has a "?".
+ */
 const KINDS: [ending: string, colour: string][] = [
-  ['咖啡', EAT],
-  ['小馆', EAT],
-  ['面馆', EAT],
-  ['便利店', BUY],
-  ['花园', LIVE],
-  ['公寓', LIVE],
-  ['大厦', LIVE],
-  ['书店', BUY],
-  ['火锅', EAT],
-  ['药房', CARE],
-  ['超市', BUY],
-  ['酒店', LIVE],
-  ['健身', GO],
-  ['?社区卫生服务中心', CARE],
-  ['?小学', LIVE],
-  ['?口(公交站)', GO],
+  ['咖啡', FOOD_COLOUR],
+  ['小馆', FOOD_COLOUR],
+  ['面馆', FOOD_COLOUR],
+  ['便利店', SHOP_COLOUR],
+  ['花园', BUILDING_COLOUR],
+  ['公寓', BUILDING_COLOUR],
+  ['大厦', BUILDING_COLOUR],
+  ['书店', SHOP_COLOUR],
+  ['火锅', FOOD_COLOUR],
+  ['药房', HEALTH_COLOUR],
+  ['超市', SHOP_COLOUR],
+  ['酒店', BUILDING_COLOUR],
+  ['健身', TRANSPORT_COLOUR],
+  ['?社区卫生服务中心', HEALTH_COLOUR],
+  ['?小学', BUILDING_COLOUR],
+  ['?口(公交站)', TRANSPORT_COLOUR],
 ]
 
 /** Well-known places at their real positions */
@@ -49,7 +51,7 @@ const LANDMARKS = ([
   ['西湖', '', 120.1485, 30.2422],
   ['灵隐寺', '法云弄1号', 120.1014, 30.2403],
   ['杭州东站', '天城路1号', 120.2126, 30.2907],
-] as const).map(([name, address, longitude, latitude]): MapPlace => ({ name, address, longitude, latitude, colour: CARE }))
+] as const).map(([name, address, longitude, latitude]): MapPlace => ({ name, address, longitude, latitude, colour: HEALTH_COLOUR }))
 
 const POSITIONS_IN_BLOCK = [[0.5, 0.52], [0.24, 0.22], [0.76, 0.8]]
 const FREQUENCIES = [0.92, 0.55, 0.4]
@@ -66,48 +68,51 @@ function createPlace(column: number, row: number, spot: number): MapPlace {
   }
 }
 
-/** A park appears as a single place, in its centre. */
-function park(column: number, row: number): MapPlace[] {
+/** Returns the park as a place for the block in its centre, and nothing for the park's other blocks. */
+function placesOfPark(column: number, row: number): MapPlace[] {
   const isMiddle = [column, row].every(line => line % STREET_SPACING.road === STREET_SPACING.road / 2)
   const name = `${pickSeeded(SHOP_NAMES, column, row, 13)}公园`
-  return isMiddle ? [{ ...pointToPosition(gridToPoint(column, row)), name, address: '', colour: GREEN }] : []
+  return isMiddle ? [{ ...pointToPosition(gridToPoint(column, row)), name, address: '', colour: PARK_COLOUR }] : []
 }
 
 const blockOf = (position: Position) => pointToGrid(positionToPoint(position)).map(Math.floor)
-const famous = new Map(LANDMARKS.map(place => [blockOf(place).join(), place]))
+const landmarksByBlock = new Map(LANDMARKS.map(place => [blockOf(place).join(), place]))
 
 export function placesOfBlock(column: number, row: number): MapPlace[] {
-  const landmark = famous.get(`${column},${row}`)
+  const landmark = landmarksByBlock.get(`${column},${row}`)
   if (landmark)
     return [landmark]
   if (isPark(column, row))
-    return park(column, row)
-  return POSITIONS_IN_BLOCK.map((_, spot) => spot).filter(spot => seededRandom(column, row, spot, 10) < FREQUENCIES[spot]).map(spot => createPlace(column, row, spot))
+    return placesOfPark(column, row)
+  return POSITIONS_IN_BLOCK.map((_, spot) => spot).filter(spot => seededRandomNumber(column, row, spot, 10) < FREQUENCIES[spot]).map(spot => createPlace(column, row, spot))
 }
 
 function placesWithin(position: Position, blocks: number): MapPlace[] {
   const [column, row] = blockOf(position)
-  const reach = Array.from({ length: 2 * blocks + 1 }, (_, at) => at - blocks)
-  return reach.flatMap(east => reach.flatMap(south => placesOfBlock(column + east, row + south)))
+  const offsets = Array.from({ length: 2 * blocks + 1 }, (_, at) => at - blocks)
+  return offsets.flatMap(east => offsets.flatMap(south => placesOfBlock(column + east, row + south)))
 }
 
-/** Places within a 15-minute walk, nearest first */
+/** Returns the places within a 15-minute walk, nearest first. */
 export function placesNear(position: Position): MapPlace[] {
-  const away = (place: MapPlace) => metresBetween(place, position)
-  return placesWithin(position, 5).sort((one, other) => away(one) - away(other))
+  const distanceTo = (place: MapPlace) => metresBetween(place, position)
+  return placesWithin(position, 5).sort((one, other) => distanceTo(one) - distanceTo(other))
 }
 
 export interface SearchResult {
   name: string
   address: string
-  /** Missing for suggested search words */
+  /** Missing for search words, such as "咖啡", which suggest a kind of place */
   position?: Position
 }
 
 const MAX_RESULTS = 20
-let listed: SearchResult[] | undefined
+let searchIndex: SearchResult[] | undefined
 
-/** Suggested words, landmarks, and the places around the centres of three cities */
+/**
+ * Lists everything that can be found by typing: words for kinds of places, landmarks, and the places around the centres
+ * of three cities.
+ */
 function createSearchIndex(): SearchResult[] {
   const words = KINDS.filter(([ending]) => !ending.startsWith('?')).map(([name]) => ({ name, address: '' }))
   const centres = ['人民广场', '天安门广场', '西湖'].map(name => LANDMARKS.find(place => place.name === name)!)
@@ -115,11 +120,11 @@ function createSearchIndex(): SearchResult[] {
   return [...words, ...[...places].map(place => ({ name: place.name, address: place.address, position: place }))]
 }
 
-export function searchPlaces(words: string): SearchResult[] {
-  listed ??= createSearchIndex()
+export function suggestMapPlaces(words: string): SearchResult[] {
+  searchIndex ??= createSearchIndex()
   if (!words)
     return []
-  const begins = listed.filter(({ name }) => name.startsWith(words))
-  const others = listed.filter(({ name, address }) => !name.startsWith(words) && (name + address).includes(words))
-  return [...begins, ...others].slice(0, MAX_RESULTS)
+  const prefixMatches = searchIndex.filter(({ name }) => name.startsWith(words))
+  const otherMatches = searchIndex.filter(({ name, address }) => !name.startsWith(words) && (name + address).includes(words))
+  return [...prefixMatches, ...otherMatches].slice(0, MAX_RESULTS)
 }

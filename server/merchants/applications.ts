@@ -6,9 +6,9 @@ import { now } from '../clock'
 import { Refusal } from '../refusal'
 import { linkedPartnerOf } from '../world/partners'
 import { STORE_TYPES, stores, storesOf } from '../world/stores'
-import { createPictureChecker, publishPicture } from './pictures'
+import { createOwnPictureResolver, publishMerchantPicture } from './pictures'
 
-const HOUR = /^(?:[01]\d|2[0-3]):[0-5]\d$/
+const TIME_OF_DAY = /^(?:[01]\d|2[0-3]):[0-5]\d$/
 
 function ensure(condition: unknown, message: string): asserts condition {
   if (!condition)
@@ -22,10 +22,13 @@ function getOwnStore({ actor, fields }: SignedInRequest): Readonly<Store> {
   return store
 }
 
-/** Reads the application form. Only these fields are used, so that nobody can approve their own merchant or set its rating. */
-function readForm({ actor, fields }: SignedInRequest, earlier?: Readonly<Store>): MerchantApplicationForm {
-  const known = earlier ? [earlier.avatarImg, earlier.cardImgFront, earlier.cardImgReverse, earlier.businessLicense, ...earlier.photoAlbumList] : []
-  const picture = createPictureChecker(actor.id, known)
+/**
+ * Reads and checks the application form, and makes the pictures for customers public. Other fields of the request are
+ * ignored, so that nobody can approve their own merchant or set its rating.
+ */
+function readForm({ actor, fields }: SignedInRequest, existingStore?: Readonly<Store>): MerchantApplicationForm {
+  const existingPictures = existingStore ? [existingStore.avatarImg, existingStore.cardImgFront, existingStore.cardImgReverse, existingStore.businessLicense, ...existingStore.photoAlbumList] : []
+  const resolvePicture = createOwnPictureResolver(actor.id, existingPictures)
   const storeNature = fields.number('storeNature') === STORE_NATURE.enterprise ? STORE_NATURE.enterprise : STORE_NATURE.person
   const storeTypeName = STORE_TYPES[fields.number('storeType') - 1]
   const [openHoursStart, openHoursEnd] = [fields.text('openHoursStart'), fields.text('openHoursEnd')]
@@ -38,12 +41,12 @@ function readForm({ actor, fields }: SignedInRequest, earlier?: Readonly<Store>)
 
   ensure(storeName.length <= STORE_LIMITS.name, `商户名称不能超过${STORE_LIMITS.name}个字`)
   ensure(storeTypeName, '请选择商户类型')
-  ensure(HOUR.test(openHoursStart) && HOUR.test(openHoursEnd), '请选择营业时间')
+  ensure(TIME_OF_DAY.test(openHoursStart) && TIME_OF_DAY.test(openHoursEnd), '请选择营业时间')
   ensure(/^\+?[\d-]{3,20}$/.test(storePhone), '商户电话有误')
   ensure(hasValidCoordinates({ lat, lng }), '请选择商户地址')
   ensure(introduce.length >= shortest && introduce.length <= longest, `商户介绍请输入${shortest}至${longest}个字`)
   ensure(album.length >= fewest && album.length <= most, `请选择${fewest}至${most}张商户图片`)
-  const [avatarImg, cardImgFront, cardImgReverse, ...photoAlbumList] = [fields.text('avatarImg'), fields.text('cardImgFront'), fields.text('cardImgReverse'), ...album].map(picture)
+  const [avatarImg, cardImgFront, cardImgReverse, ...photoAlbumList] = [fields.text('avatarImg'), fields.text('cardImgFront'), fields.text('cardImgReverse'), ...album].map(resolvePicture)
   return {
     storeName,
     storeNature,
@@ -61,41 +64,41 @@ function readForm({ actor, fields }: SignedInRequest, earlier?: Readonly<Store>)
     introduce,
     cardImgFront,
     cardImgReverse,
-    businessLicense: storeNature === STORE_NATURE.enterprise ? picture(fields.text('businessLicense')) : '',
-    avatarImg: publishPicture(avatarImg),
-    photoAlbumList: photoAlbumList.map(publishPicture),
+    businessLicense: storeNature === STORE_NATURE.enterprise ? resolvePicture(fields.text('businessLicense')) : '',
+    avatarImg: publishMerchantPicture(avatarImg),
+    photoAlbumList: photoAlbumList.map(publishMerchantPicture),
   }
 }
 
-/** Creates or changes a merchant application. It must be approved before others can see the merchant. */
-export function applyForMerchant(request: SignedInRequest): void {
+/** Saves a new merchant, or changes to one. Either way, others see the merchant only after approval. */
+export function saveMerchantApplication(request: SignedInRequest): void {
   const { actor, fields } = request
   if (!linkedPartnerOf('kvt', actor.id))
     throw new Refusal('请先绑定Quorvel账号')
-  const waits = { state: STORE_STATE.waiting, auditIdea: '' }
+  const awaitingApproval = { state: STORE_STATE.waiting, auditIdea: '' }
   if (!fields.has('id')) {
     const form = readForm(request)
-    // A retry after a lost response, perhaps with small changes, updates the first application.
-    const sent = storesOf(actor.id).find(one =>
+    // An application with the same name and position is probably a retry after a lost response: updates the first one.
+    const existingApplication = storesOf(actor.id).find(one =>
       one.state === STORE_STATE.waiting && one.storeName === form.storeName && one.lat === form.lat && one.lng === form.lng)
-    if (sent)
-      stores.change(sent.id, form)
+    if (existingApplication)
+      stores.change(existingApplication.id, form)
     else
-      stores.add({ ...form, ...waits, uid: actor.id, createTime: now() })
+      stores.add({ ...form, ...awaitingApproval, uid: actor.id, createTime: now() })
     return
   }
-  const earlier = getOwnStore(request)
-  if (earlier.state === STORE_STATE.waiting)
+  const existingStore = getOwnStore(request)
+  if (existingStore.state === STORE_STATE.waiting)
     throw new Refusal('商户资料正在审核中，请耐心等待')
-  stores.change(earlier.id, { ...readForm(request, earlier), ...waits })
+  stores.change(existingStore.id, { ...readForm(request, existingStore), ...awaitingApproval })
 }
 
-/** Lets owners close an approved merchant, or apply to reopen it. They can't approve it themselves. */
-export function closeOrReopenStore(request: SignedInRequest): void {
+/** Closes an approved merchant, or submits a closed one for approval again. */
+export function closeStoreOrRequestReopening(request: SignedInRequest): void {
   const { id, state } = getOwnStore(request)
   const newState = request.fields.number('state')
-  const may = (state === STORE_STATE.joined && newState === STORE_STATE.cancelled) || (state === STORE_STATE.cancelled && newState === STORE_STATE.waiting)
-  if (!may)
+  const isAllowed = (state === STORE_STATE.joined && newState === STORE_STATE.cancelled) || (state === STORE_STATE.cancelled && newState === STORE_STATE.waiting)
+  if (!isAllowed)
     throw new Refusal('当前状态无法操作')
   stores.change(id, { state: newState as Store['state'] })
 }

@@ -1,33 +1,31 @@
-import { findFile, moveFile } from '../files/store'
+import { findFile, moveFileToBucket } from '../files/store'
 import { Refusal } from '../refusal'
 
-/** The public folder of merchants' pictures */
 export const PUBLIC_FOLDER = 'merchants'
 export const UPLOAD_FOLDER = 'storeOffline'
 
-/** Folder and name of a picture, from its URL with or without a signature */
-const parsePictureUrl = (address: unknown): [string, string] => {
-  const [bucket = '', name = ''] = String(address).split(/[?#]/)[0].split('/').slice(-2).map(decodeURIComponent)
+/** Returns a picture's folder and file name from its URL, which may have a signature. */
+const parsePictureUrl = (url: unknown): [string, string] => {
+  const [bucket = '', name = ''] = String(url).split(/[?#]/)[0].split('/').slice(-2).map(decodeURIComponent)
   return [bucket, name]
 }
 
-/** Returns a picture as "bucket/name". Throws unless the user has uploaded it, or the merchant has it already (`known`). */
-function findPicture(uid: number, known: readonly string[], address: unknown): string {
-  const [bucket, name] = parsePictureUrl(address)
-  const kept = known.find(one => one === `${bucket}/${name}`)
-  const own = [UPLOAD_FOLDER, PUBLIC_FOLDER].find(one => findFile(one, name)?.uid === uid)
-  if (!kept && !own)
+/** Returns a picture as "folder/name". Throws unless the user has uploaded it or the merchant already has it. */
+function getOwnPicture(uid: number, existingPictures: readonly string[], url: unknown): string {
+  const [bucket, name] = parsePictureUrl(url)
+  const existingPicture = existingPictures.find(one => one === `${bucket}/${name}`)
+  const uploadFolder = [UPLOAD_FOLDER, PUBLIC_FOLDER].find(one => findFile(one, name)?.uid === uid)
+  if (!existingPicture && !uploadFolder)
     throw new Refusal('图片已失效，请重新上传')
-  return kept ?? `${own}/${name}`
+  return existingPicture ?? `${uploadFolder}/${name}`
 }
 
-/** Creates the function that checks the pictures of one form. */
-export const createPictureChecker = (uid: number, known: readonly string[]) => (address: unknown) => findPicture(uid, known, address)
+export const createOwnPictureResolver = (uid: number, existingPictures: readonly string[]) => (url: unknown) => getOwnPicture(uid, existingPictures, url)
 
-/** Makes a picture public; returns its new "bucket/name". */
-export function publishPicture(picture: string): string {
+/** Moves an uploaded picture to the public folder, if it isn't there yet; returns its new "folder/name". */
+export function publishMerchantPicture(picture: string): string {
   const [bucket, name] = parsePictureUrl(picture)
   if (bucket === UPLOAD_FOLDER)
-    moveFile(UPLOAD_FOLDER, name, PUBLIC_FOLDER)
+    moveFileToBucket(UPLOAD_FOLDER, name, PUBLIC_FOLDER)
   return `${bucket === UPLOAD_FOLDER ? PUBLIC_FOLDER : bucket}/${name}`
 }

@@ -11,7 +11,7 @@ import { storeReviews } from '../world/stores'
 
 const FOLDER = 'evaluate'
 
-/** The name of an uploaded file; throws unless the user has uploaded it. */
+/** Returns the file name of a review's picture or video from its URL. Throws unless the user has uploaded it. */
 function getOwnFileName(uid: number, address: unknown): string {
   const name = decodeURIComponent(String(address ?? '').split(/[?#]/)[0].split('/').at(-1)!)
   if (findFile(FOLDER, name)?.uid !== uid)
@@ -39,16 +39,16 @@ export function addReview({ actor, fields }: SignedInRequest, storeId: number): 
   })
 }
 
-/** A review for the app. Anonymous ones never contain the author, not even hidden in the response. */
+/** Converts a merchant's review for the app. The response for an anonymous review doesn't contain its author at all. */
 export function toStoreEvaluate({ id, uid, content, score, media, anonymous, createTime }: Readonly<StoreReview>, request: SignedInRequest): StoreEvaluate {
-  const address = (name: string) => fileUrl(request, FOLDER, name)
+  const toUrl = (name: string) => fileUrl(request, FOLDER, name)
   return {
     id,
     content,
     score,
     contentImgList: media.map(one => 'image' in one
-      ? { type: 0, image: address(one.image), video: '', videoImage: '' }
-      : { type: 1, image: '', video: address(one.video), videoImage: address(one.videoImage) }),
+      ? { type: 0, image: toUrl(one.image), video: '', videoImage: '' }
+      : { type: 1, image: '', video: toUrl(one.video), videoImage: toUrl(one.videoImage) }),
     anonymity: anonymous,
     userName: anonymous ? '' : nameOf(uid),
     userAvatar: anonymous ? '' : avatarUrl(request, uid),

@@ -4,25 +4,28 @@ import type { Packet } from '../world/messages'
 import type { Session } from '../world/sessions'
 import type { ClientMessage } from '@/wire/messageChannel'
 import { BIND_ACCEPTED, BIND_REFUSED } from '@/wire/messageChannel'
-import { packetKindOf } from '@/wire/packets'
+import { packetDefinitionOf } from '@/wire/packets'
 import { findSession } from '../world/sessions'
 import { collectUrgentPackets, confirmPacket } from './mailboxes'
-import { exemptConfirmationFromBudget, sendJson, sendJsonWithSharedFields, serveConnection } from './serveConnection'
+import { exemptConfirmationFromLimit, sendJson, sendJsonWithSharedFields, serveConnection } from './serveConnection'
 
-/** The app sends a heartbeat every 30 seconds, but less often in the background. */
+/**
+ * After this time without a message, a connection is closed. The app sends a heartbeat every 30 seconds, but less often
+ * in the background.
+ */
 const TIMEOUT_MS = 120_000
 
 interface Connection {
   session: Readonly<Session>
   socket: WebSocket
-  /** The tag of the group call that the user is in */
+  /** The tag of the group call that the user is in, as reported by this device; empty outside a group call */
   tag: string
 }
 
 /** The open connections by session id: at most one for each device */
 const connections = new Map<number, Connection>()
 
-/** Logs a failure instead of throwing, so that other devices still get their packets. */
+/** Sends a message to a device. Logs a failure instead of throwing, so that other devices still get their packets. */
 function trySend(socket: WebSocket, message: object, shared?: Buffer): void {
   try {
     shared ? sendJsonWithSharedFields(socket, message, shared) : sendJson(socket, message)
@@ -32,20 +35,26 @@ function trySend(socket: WebSocket, message: object, shared?: Buffer): void {
   }
 }
 
-/** Sends a packet to a device if it is connected. `shared`: encoded fields that are the same for all receivers. */
+/**
+ * Sends a packet to a session's device if it is connected. `shared`: encoded fields that are the same for all
+ * receivers.
+ */
 export function sendToSession({ id }: Readonly<Session>, packet: Partial<Packet>, shared?: Buffer): void {
   const connection = connections.get(id)
   if (!connection)
     return
-  if (packetKindOf(packet)?.confirmedBy === 'channel')
-    exemptConfirmationFromBudget(connection.socket)
+  if (packetDefinitionOf(packet)?.confirmedBy === 'channel')
+    exemptConfirmationFromLimit(connection.socket)
   trySend(connection.socket, packet, shared)
 }
 
-/** Whether a device of the user reports being in this group call. After a restart the app is no longer in it. */
+/**
+ * Whether a connected device of the user reports being in this group call. An app that has crashed and restarted
+ * doesn't.
+ */
 export const isInGroupCall = (userId: number, tag: string): boolean => [...connections.values()].some(connection => connection.session.userId === userId && connection.tag === tag)
 
-export function closeSocket({ id }: Readonly<Session>): void {
+export function closeChannelSocket({ id }: Readonly<Session>): void {
   connections.get(id)?.socket.close()
   connections.delete(id)
 }
@@ -57,7 +66,7 @@ function bindSession(socket: WebSocket, token: string): Connection | undefined {
     socket.close()
     return undefined
   }
-  closeSocket(session)
+  closeChannelSocket(session)
   const connection = { session, socket, tag: '' }
   connections.set(session.id, connection)
   collectUrgentPackets(session).forEach(packet => trySend(socket, packet))
@@ -71,7 +80,10 @@ function handleMessage(connection: Connection, message: ClientMessage): void {
     connection.tag = String(message.tag)
 }
 
-/** Serves one connection of the message channel. */
+/**
+ * Serves a device's connection to the message channel: signs it in by its token, answers heartbeats, and handles
+ * confirmed packets.
+ */
 export function serveMessageChannel(socket: WebSocket): void {
   let connection: Connection | undefined
   serveConnection<ClientMessage>(socket, TIMEOUT_MS, (message) => {

@@ -4,31 +4,34 @@ import { ACTION } from '@/wire/packets'
 import { channel } from '../channel'
 import { now } from '../clock'
 import { removeProfilePicturesOf } from '../files/store'
-import { removeMerchantsOf } from '../merchants/removeMerchants'
-import { closeShopsOf } from '../shop/closing'
+import { removeMerchantDataOf } from '../merchants/removeMerchantData'
+import { closeShopsAndRefundOrders } from '../shop/closing'
 import { removeCommentsOn } from '../world/dynamicComments'
 import { dynamics, dynamicsOf } from '../world/dynamics'
-import { findMember, groups, members, membershipsOf, membersOf } from '../world/groups'
+import { findGroupMember, groups, members, membershipsOf, membersOf } from '../world/groups'
 import { locationOf, userLocations } from '../world/locations'
 import { momentsOf, removeMoment } from '../world/moments'
-import { friendRequests, friendRequestsOf, friendsOf, unfriend } from '../world/people'
+import { friendRequests, friendRequestsFromOrTo, friendsOf, unfriend } from '../world/people'
 import { fansOf, followingOf, userFollows } from '../world/userFollows'
 import { removeMemberAndRobots } from './membership'
-import { createActorTitle, notifyMembers } from './notifyMembers'
+import { createActorTitle, notifyGroup } from './notifyGroup'
 
-/** When the owner leaves, the longest-serving manager becomes the owner, or else the longest-serving member. */
+/**
+ * Removes a user from a group, and deletes the group when nobody is left. If the user owned it, the longest-serving
+ * manager becomes the owner, or else the longest-serving member.
+ */
 function leaveGroup(user: Readonly<User>, groupId: number): void {
-  const own = findMember(groupId, user.id)!
-  removeMemberAndRobots(own)
-  const [next] = membersOf(groupId).sort((one, other) => Number(other.type === MANAGER) - Number(one.type === MANAGER) || one.createtime - other.createtime)
-  if (!next)
+  const membership = findGroupMember(groupId, user.id)!
+  removeMemberAndRobots(membership)
+  const [successor] = membersOf(groupId).sort((one, other) => Number(other.type === MANAGER) - Number(one.type === MANAGER) || one.createtime - other.createtime)
+  if (!successor)
     return void groups.remove(groupId)
-  if (own.type === OWNER) {
-    members.change(next.id, { type: OWNER })
-    groups.change(groupId, { uid: next.uid })
-    notifyMembers(groupId, ACTION.groupHandedOver, { content: String(next.uid), ...createActorTitle(user) })
+  if (membership.type === OWNER) {
+    members.change(successor.id, { type: OWNER })
+    groups.change(groupId, { uid: successor.uid })
+    notifyGroup(groupId, ACTION.groupHandedOver, { content: String(successor.uid), ...createActorTitle(user) })
   }
-  notifyMembers(groupId, ACTION.memberLeft, { content: String(user.id), ...createActorTitle(user) })
+  notifyGroup(groupId, ACTION.memberLeft, { content: String(user.id), ...createActorTitle(user) })
 }
 
 /**
@@ -41,17 +44,17 @@ export function removeUserData(user: Readonly<User>): void {
     unfriend(user.id, fid)
     channel.deliver(fid, { action: ACTION.unfriended, sender: String(user.id), receiver: String(fid), timestamp: now() })
   }
-  friendRequestsOf(user.id).forEach(({ id }) => friendRequests.remove(id))
+  friendRequestsFromOrTo(user.id).forEach(({ id }) => friendRequests.remove(id))
   momentsOf(user.id).forEach(removeMoment)
   for (const { id } of dynamicsOf(user.id)) {
     removeCommentsOn(id)
     dynamics.remove(id)
   }
   [...followingOf(user.id), ...fansOf(user.id)].forEach(({ id }) => userFollows.remove(id))
-  const point = locationOf(user.id)
-  if (point)
-    userLocations.remove(point.id)
-  closeShopsOf(user.id)
-  removeMerchantsOf(user.id)
+  const location = locationOf(user.id)
+  if (location)
+    userLocations.remove(location.id)
+  closeShopsAndRefundOrders(user.id)
+  removeMerchantDataOf(user.id)
   removeProfilePicturesOf(user.id)
 }

@@ -3,16 +3,22 @@ import type { GroupLimit } from '@/wire/group'
 import { Refusal } from '../refusal'
 import { groups, membersOf } from '../world/groups'
 import { users } from '../world/people'
-import { unusedRewards, unusedRewardsOf } from '../world/rewards'
+import { limitIncreases, limitIncreasesFor } from '../world/rewards'
 
-/** Free limits; watched advertisements raise them up to the limits `…_WITH_ADS`. With a membership only `MAX_MEMBERS` applies. */
+/**
+ * Without a membership, a user may own `FREE_GROUPS` groups with `FREE_MEMBERS` members each. Watched advertisements
+ * raise that up to the limits `…_WITH_ADS`. With a membership, only `MAX_MEMBERS` applies.
+ */
 const FREE_GROUPS = 10
 const MAX_GROUPS_WITH_ADS = 12
 const FREE_MEMBERS = 200
 const MAX_MEMBERS_WITH_ADS = 500
 const MAX_MEMBERS = 5000
 
-/** The text in `pages/album/FreeLimitGate.vue` contains this number, too. */
+/**
+ * How many more members a watched advertisement allows. The text in `pages/album/FreeLimitGate.vue` contains this
+ * number, too.
+ */
 const MEMBERS_PER_REWARD = 5
 
 const countOwnedGroups = (uid: number) => groups.all().filter(group => group.uid === uid).length
@@ -24,34 +30,37 @@ export function groupLimitStatusOf({ id, isVip }: Readonly<User>): GroupLimit {
 
 export function memberLimitStatusOf(groupId: number, count: number): GroupLimit {
   const nowCount = membersOf(groupId).length
-  const isFree = users.get(groups.get(groupId)?.uid ?? 0)?.isVip
-  return { isPopUp: !isFree && nowCount + count > FREE_MEMBERS, nowCount, upCount: isFree ? MAX_MEMBERS : MAX_MEMBERS_WITH_ADS }
+  const hasMembership = users.get(groups.get(groupId)?.uid ?? 0)?.isVip
+  return { isPopUp: !hasMembership && nowCount + count > FREE_MEMBERS, nowCount, upCount: hasMembership ? MAX_MEMBERS : MAX_MEMBERS_WITH_ADS }
 }
 
-/** Throws when the user may not create another group. Each group beyond the free ones uses up one watched advertisement. */
-export function ensureCanCreateGroup(actor: Readonly<User>): void {
+/**
+ * Called before a group is created. Each group beyond the free ones uses up one watched advertisement. Throws when the
+ * user may not create another group.
+ */
+export function consumeGroupAllowance(actor: Readonly<User>): void {
   const { isPopUp, nowCount, upCount } = groupLimitStatusOf(actor)
   if (!isPopUp)
     return
-  const [reward] = unusedRewardsOf('group', actor.id)
+  const [reward] = limitIncreasesFor('group', actor.id)
   if (!reward || nowCount >= upCount)
     throw new Refusal(`最多创建${reward ? upCount : FREE_GROUPS}个群聊`)
-  unusedRewards.remove(reward.id)
+  limitIncreases.remove(reward.id)
 }
 
-/** How many members a group may have thanks to watched advertisements */
-const earnedMemberLimit = (groupId: number) => Math.max(FREE_MEMBERS, ...unusedRewardsOf('members', groupId).map(({ upTo = 0 }) => upTo))
+/** The maximum number of members that a group has earned by watched advertisements, or else the free one */
+const earnedMemberLimit = (groupId: number) => Math.max(FREE_MEMBERS, ...limitIncreasesFor('members', groupId).map(({ upTo = 0 }) => upTo))
 
 /**
  * Raises the group's member limit for a watched advertisement. Counts from the present size: the group may have
  * outgrown the free limit while its owner had a membership.
  */
 export const raiseMemberLimit = (groupId: number): void =>
-  void unusedRewards.add({ slot: 'members', target: groupId, upTo: Math.max(earnedMemberLimit(groupId), membersOf(groupId).length) + MEMBERS_PER_REWARD })
+  void limitIncreases.add({ slot: 'members', target: groupId, upTo: Math.max(earnedMemberLimit(groupId), membersOf(groupId).length) + MEMBERS_PER_REWARD })
 
 export function ensureCanAddMembers(groupId: number, count: number): void {
   const { isPopUp, nowCount, upCount } = memberLimitStatusOf(groupId, count)
-  const most = isPopUp ? Math.min(upCount, earnedMemberLimit(groupId)) : MAX_MEMBERS
-  if (nowCount + count > most)
-    throw new Refusal(`群成员最多${most}人`)
+  const memberLimit = isPopUp ? Math.min(upCount, earnedMemberLimit(groupId)) : MAX_MEMBERS
+  if (nowCount + count > memberLimit)
+    throw new Refusal(`群成员最多${memberLimit}人`)
 }

@@ -3,9 +3,9 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterAll, beforeEach, expect, it, vi } from 'vitest'
 import { ACTION } from '@/wire/packets'
-import { clearWorld, closeWorld, loadWorld, persistWorld } from '../world/collection'
+import { clearWorld, closeJournal, loadWorld, persistWorldAndChanges } from '../world/collection'
 import { groupPackets, groupPositions, unconfirmedPackets } from '../world/mailboxes'
-import { claimMailbox, confirmBacklog, confirmPacket, deliverBacklog, removeUndeliveredCopies, storeGroupPacket, storePacket, subscribeToGroup, unsubscribeFromGroup } from './mailboxes'
+import { claimMailbox, confirmMailboxBacklog, confirmPacket, readBacklog, removeUndeliveredMessageCopies, storePacketForGroup, storePacketForUser, subscribeUserToGroup, unsubscribeUserFromGroup } from './mailboxes'
 
 const PEOPLE = [1, 2, 3, 4]
 const GROUPS = [1, 2]
@@ -27,13 +27,13 @@ beforeEach(() => {
   clearWorld()
   vi.useFakeTimers({ toFake: ['Date'] })
 })
-afterAll(closeWorld)
+afterAll(closeJournal)
 
 /** Reads the whole backlog in batches. */
 function readAll(device: Device, most: number) {
-  const all: ReturnType<typeof deliverBacklog>['backlog'] = []
+  const all: ReturnType<typeof readBacklog>['backlog'] = []
   for (let more = true; more;) {
-    const piece = deliverBacklog(device, { after: all.at(-1)?.id ?? 0, most })
+    const piece = readBacklog(device, { after: all.at(-1)?.id ?? 0, most })
     all.push(...piece.backlog)
     more = piece.more
   }
@@ -46,7 +46,7 @@ it.each([1, 2, 3])('gives each device the same packets as a separate list per de
   const random = createRandom(seed)
   const pick = <T>(list: readonly T[]): T => list[random(list.length)]
   const folder = mkdtempSync(join(tmpdir(), 'world-'))
-  persistWorld(folder)
+  persistWorldAndChanges(folder)
   const memberships = new Map(GROUPS.map(id => [id, new Set<number>()]))
   const devices: Device[] = []
   const devicesOf = (userId: number) => devices.filter(one => one.userId === userId)
@@ -72,21 +72,21 @@ it.each([1, 2, 3])('gives each device the same packets as a separate list per de
       const members = memberships.get(groupId)!
       if (!members.has(author.userId))
         return
-      storeGroupPacket(groupId, { id: ++lastId, action: ACTION.groupMessage, sender: String(groupId), receiver: '', extra: String(author.userId), timestamp: 0 }, author)
+      storePacketForGroup(groupId, { id: ++lastId, action: ACTION.groupMessage, sender: String(groupId), receiver: '', extra: String(author.userId), timestamp: 0 }, author)
       members.forEach(userId => receive(userId, userId === author.userId ? ACTION.ownGroupMessage : ACTION.groupMessage, author))
     },
     writeToPerson() {
       const userId = pick(PEOPLE)
-      storePacket(userId, { id: ++lastId, action: ACTION.message, sender: '9', receiver: String(userId), timestamp: 0 })
+      storePacketForUser(userId, { id: ++lastId, action: ACTION.message, sender: '9', receiver: String(userId), timestamp: 0 })
       receive(userId, ACTION.message)
     },
     joinOrLeave() {
       const [groupId, userId] = [pick(GROUPS), pick(PEOPLE)]
       const members = memberships.get(groupId)!
       if (members.delete(userId))
-        return unsubscribeFromGroup(userId, groupId)
+        return unsubscribeUserFromGroup(userId, groupId)
       members.add(userId)
-      subscribeToGroup(userId, groupId)
+      subscribeUserToGroup(userId, groupId)
     },
     confirmOne() {
       const device = pick(devices)
@@ -99,22 +99,22 @@ it.each([1, 2, 3])('gives each device the same packets as a separate list per de
       const device = pick(devices)
       const backlog = readAll(device, 1 + random(5))
       const count = random(backlog.length + 1)
-      confirmBacklog(device, backlog[count - 1]?.id ?? 0)
+      confirmMailboxBacklog(device, backlog[count - 1]?.id ?? 0)
       const confirmed = backlog.slice(0, count).map(({ packet }) => packet.id)
       device.waits = device.waits.filter(({ id }) => !confirmed.includes(id))
     },
     takeBack() {
       const id = 1 + random(lastId + 1)
-      removeUndeliveredCopies(id)
+      removeUndeliveredMessageCopies(id)
       devices.forEach(device => device.waits = device.waits.filter(one => one.id !== id))
     },
     signIn: () => use(pick(PEOPLE), pick(DEVICES)),
     async restart() {
       await Promise.resolve()
-      closeWorld()
+      closeJournal()
       clearWorld()
       loadWorld(folder)
-      persistWorld(folder)
+      persistWorldAndChanges(folder)
     },
   }
   const often = ['writeInGroup', 'writeInGroup', 'writeInGroup', 'confirmOne', 'confirmOne', 'confirmOne', ...Object.keys(steps)]
@@ -130,7 +130,7 @@ it.each([1, 2, 3])('gives each device the same packets as a separate list per de
   }
 
   // Packets that everybody has confirmed are deleted, and so are the positions of former members.
-  devices.forEach(device => confirmBacklog(device, Infinity))
+  devices.forEach(device => confirmMailboxBacklog(device, Infinity))
   expect(unconfirmedPackets.size).toBe(0)
   expect(GROUPS.flatMap(id => groupPackets(id))).toEqual([])
   expect(groupPositions.all().every(({ end }) => end === undefined)).toBe(true)
@@ -138,7 +138,7 @@ it.each([1, 2, 3])('gives each device the same packets as a separate list per de
 
 it('stores a packet once, however many members there are', () => {
   for (let uid = 1; uid <= 100; uid++)
-    subscribeToGroup(uid, 1)
-  storeGroupPacket(1, { id: 1, action: ACTION.groupMessage, sender: '1', receiver: '', timestamp: 0 })
+    subscribeUserToGroup(uid, 1)
+  storePacketForGroup(1, { id: 1, action: ACTION.groupMessage, sender: '1', receiver: '', timestamp: 0 })
   expect(unconfirmedPackets.size).toBe(1)
 })

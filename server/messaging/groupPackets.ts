@@ -1,23 +1,23 @@
 import type { GroupPosition, Mailbox, UnconfirmedPacket } from '../world/mailboxes'
 import type { Packet } from '../world/messages'
 import { ACTION } from '@/wire/packets'
-import { findIndexAfter } from '../world/collection'
+import { findIndexAfterId } from '../world/collection'
 import { confirmedAhead, confirmedAheadOf, copiesOfPacket, groupPackets, groupPositions, isConfirmedOutOfOrder, positionsInGroup, positionsOfMailbox, unconfirmedPackets } from '../world/mailboxes'
 
 /**
- * The fields of a group packet that differ between members. Without a `receiver` it goes to every member. The author's
- * other devices get it as an own message; only they get the `uuid`.
+ * Creates the fields of a group packet that differ between members. `receiver` is the member, unless the packet names
+ * the user who made a change. The author's other devices get a message as their own, and only they get its `uuid`.
  */
-export function recipientFields(uid: number, { action, extra, receiver, uuid }: Packet): Pick<Packet, 'action' | 'receiver' | 'uuid'> {
+export function createRecipientFields(uid: number, { action, extra, receiver, uuid }: Packet): Pick<Packet, 'action' | 'receiver' | 'uuid'> {
   const isOwn = action === ACTION.groupMessage && extra === String(uid)
   return { receiver: receiver || String(uid), ...isOwn ? { action: ACTION.ownGroupMessage, uuid } : { action } }
 }
 
-export function sharedFields({ action, receiver, uuid, ...shared }: Packet): object {
+export function pickSharedFields({ action, receiver, uuid, ...shared }: Packet): object {
   return shared
 }
 
-const addressedTo = (uid: number, packet: Packet) => ({ ...sharedFields(packet), ...recipientFields(uid, packet) }) as Packet
+const addressedTo = (uid: number, packet: Packet) => ({ ...pickSharedFields(packet), ...createRecipientFields(uid, packet) }) as Packet
 
 const latestPacketId = (groupId: number) => groupPackets(groupId).at(-1)?.id ?? 0
 
@@ -34,11 +34,14 @@ function hasConfirmedAll({ groupId, confirmedUntil, end }: Readonly<GroupPositio
   if (end === undefined)
     return false
   const packets = groupPackets(groupId)
-  const next = packets[findIndexAfter(packets, confirmedUntil)]
+  const next = packets[findIndexAfterId(packets, confirmedUntil)]
   return !next || next.id > end
 }
 
-/** Deletes the group's packets that every mailbox has confirmed. */
+/**
+ * Deletes the group's packets that every mailbox has confirmed, and the subscriptions of former members that have no
+ * packets left.
+ */
 function removeConfirmed(groupId: number): void {
   let until = Infinity
   for (const position of positionsInGroup(groupId)) {
@@ -48,10 +51,10 @@ function removeConfirmed(groupId: number): void {
       until = Math.min(until, position.confirmedUntil)
   }
   const packets = groupPackets(groupId)
-  packets.slice(0, findIndexAfter(packets, until)).forEach(({ id }) => unconfirmedPackets.remove(id))
+  packets.slice(0, findIndexAfterId(packets, until)).forEach(({ id }) => unconfirmedPackets.remove(id))
 }
 
-/** A member who leaves still receives the packets sent before that. */
+/** Ends a mailbox's subscription to a group. It still receives the packets sent before that. */
 export function unsubscribeMailboxFromGroup(mailbox: number, groupId: number): void {
   for (const position of positionsOfMailbox(mailbox).filter(one => one.groupId === groupId && one.end === undefined)) {
     if (hasConfirmedAll(groupPositions.change(position.id, { end: latestPacketId(groupId) })))
@@ -59,58 +62,63 @@ export function unsubscribeMailboxFromGroup(mailbox: number, groupId: number): v
   }
 }
 
-export function removeGroupPositions(mailbox: number): void {
+export function deleteMailboxSubscriptions(mailbox: number): void {
   const all = positionsOfMailbox(mailbox)
   all.forEach(removePosition)
   all.forEach(({ groupId }) => removeConfirmed(groupId))
 }
 
-export function copyGroupPositions(from: number, to: number): void {
+export function copyMailboxSubscriptions(from: number, to: number): void {
   for (const { id, ...position } of positionsOfMailbox(from)) {
     const copy = groupPositions.add({ ...position, mailbox: to })
     confirmedAheadOf(id).forEach(({ place }) => confirmedAhead.add({ position: copy.id, place }))
   }
 }
 
-export function addGroupPacket(groupId: number, packet: Packet): Readonly<UnconfirmedPacket> {
+export function appendToGroupBacklog(groupId: number, packet: Packet): Readonly<UnconfirmedPacket> {
   removeConfirmed(groupId)
   return unconfirmedPackets.add({ groupId, packet })
 }
 
-/** The unconfirmed packets of one group with an id above `after`, oldest first */
+/** The packets of one group that a mailbox hasn't confirmed, with an id above `after`, oldest first */
 function* unconfirmedAfter(position: Readonly<GroupPosition>, after: number): Generator<Readonly<UnconfirmedPacket>> {
   const { id, groupId, confirmedUntil, end = Infinity } = position
   const packets = groupPackets(groupId)
   const hasAhead = confirmedAheadOf(id).length > 0
-  for (let at = findIndexAfter(packets, Math.max(confirmedUntil, after)); packets[at]?.id <= end; at++) {
+  for (let at = findIndexAfterId(packets, Math.max(confirmedUntil, after)); packets[at]?.id <= end; at++) {
     if (!hasAhead || !isConfirmedOutOfOrder(id, packets[at].id))
       yield packets[at]
   }
 }
 
-/** For each group, the first `most` unconfirmed packets with an id above `after` */
-export function groupBacklog({ id, uid }: Readonly<Mailbox>, after: number, most: number): Readonly<UnconfirmedPacket>[] {
-  const found: Readonly<UnconfirmedPacket>[] = []
+/**
+ * Returns the packets that a mailbox hasn't confirmed, with an id above `after`: the first `maxPerGroup` of each group.
+ */
+export function findUnconfirmedGroupPackets({ id, uid }: Readonly<Mailbox>, after: number, maxPerGroup: number): Readonly<UnconfirmedPacket>[] {
+  const backlog: Readonly<UnconfirmedPacket>[] = []
   for (const position of positionsOfMailbox(id)) {
-    let left = most
+    let left = maxPerGroup
     for (const one of unconfirmedAfter(position, after)) {
       if (left-- <= 0)
         break
-      found.push({ id: one.id, packet: addressedTo(uid, one.packet) })
+      backlog.push({ id: one.id, packet: addressedTo(uid, one.packet) })
     }
   }
-  return found
+  return backlog
 }
 
-/** The unconfirmed packets among the latest `most` of each group */
-export function latestGroupBacklog({ id, uid }: Readonly<Mailbox>, most: number): Readonly<UnconfirmedPacket>[] {
+/** Returns the packets that a mailbox hasn't confirmed among the latest `countPerGroup` of each group. */
+export function findLatestUnconfirmedGroupPackets({ id, uid }: Readonly<Mailbox>, countPerGroup: number): Readonly<UnconfirmedPacket>[] {
   return positionsOfMailbox(id).flatMap((position) => {
-    const before = groupPackets(position.groupId).at(-most - 1)?.id ?? 0
+    const before = groupPackets(position.groupId).at(-countPerGroup - 1)?.id ?? 0
     return [...unconfirmedAfter(position, before)].map(one => ({ id: one.id, packet: addressedTo(uid, one.packet) }))
   })
 }
 
-/** Moves a position forward. Saves it before deleting the single confirmations that it replaces, so that a crash loses none. */
+/**
+ * Marks all packets of a group up to an id as confirmed by a mailbox. Saves that before deleting the single
+ * confirmations that it replaces, so that a crash loses none.
+ */
 function advancePosition(position: Readonly<GroupPosition>, confirmedUntil: number): void {
   if (confirmedUntil <= position.confirmedUntil)
     return
@@ -120,36 +128,39 @@ function advancePosition(position: Readonly<GroupPosition>, confirmedUntil: numb
     removeConfirmed(position.groupId)
 }
 
-/** The id up to which all packets are confirmed, given that all up to `from` are, and `also` */
-function findConfirmedUntil({ id, groupId }: Readonly<GroupPosition>, from: number, also?: number): number {
+/**
+ * Returns the id up to which a mailbox has confirmed all packets, given that it has confirmed all up to `from`, and
+ * `alsoConfirmed`.
+ */
+function findConfirmedUntil({ id, groupId }: Readonly<GroupPosition>, from: number, alsoConfirmed?: number): number {
   const packets = groupPackets(groupId)
   let until = from
-  for (let at = findIndexAfter(packets, from); at < packets.length && (packets[at].id === also || isConfirmedOutOfOrder(id, packets[at].id)); at++)
+  for (let at = findIndexAfterId(packets, from); at < packets.length && (packets[at].id === alsoConfirmed || isConfirmedOutOfOrder(id, packets[at].id)); at++)
     until = packets[at].id
   return until
 }
 
-const isReceivable = ({ confirmedUntil, end = Infinity }: Readonly<GroupPosition>, place: number) => confirmedUntil < place && place <= end
+const isReceivable = ({ confirmedUntil, end = Infinity }: Readonly<GroupPosition>, packetId: number) => confirmedUntil < packetId && packetId <= end
 
-export function confirmPacketForMailbox(mailbox: number, { id: place, groupId }: Readonly<UnconfirmedPacket>): void {
-  for (const position of positionsOfMailbox(mailbox).filter(one => one.groupId === groupId && isReceivable(one, place))) {
-    const until = findConfirmedUntil(position, position.confirmedUntil, place)
-    if (until < place && !isConfirmedOutOfOrder(position.id, place))
-      confirmedAhead.add({ position: position.id, place })
+export function markGroupPacketConfirmed(mailbox: number, { id: packetId, groupId }: Readonly<UnconfirmedPacket>): void {
+  for (const position of positionsOfMailbox(mailbox).filter(one => one.groupId === groupId && isReceivable(one, packetId))) {
+    const until = findConfirmedUntil(position, position.confirmedUntil, packetId)
+    if (until < packetId && !isConfirmedOutOfOrder(position.id, packetId))
+      confirmedAhead.add({ position: position.id, place: packetId })
     advancePosition(position, until)
   }
 }
 
-export function confirmGroupPacket({ id, uid }: Readonly<Mailbox>, action: string, packetId: number): void {
+export function confirmGroupPacketById({ id, uid }: Readonly<Mailbox>, action: string, packetId: number): void {
   copiesOfPacket(packetId)
-    .filter(({ groupId, packet }) => groupId !== undefined && recipientFields(uid, packet).action === action)
-    .forEach(one => confirmPacketForMailbox(id, one))
+    .filter(({ groupId, packet }) => groupId !== undefined && createRecipientFields(uid, packet).action === action)
+    .forEach(one => markGroupPacketConfirmed(id, one))
 }
 
 export function confirmGroupPacketsUntil(mailbox: number, until: number): void {
   for (const position of positionsOfMailbox(mailbox)) {
     const packets = groupPackets(position.groupId)
-    const last = packets[findIndexAfter(packets, Math.min(until, position.end ?? Infinity)) - 1]?.id ?? 0
+    const last = packets[findIndexAfterId(packets, Math.min(until, position.end ?? Infinity)) - 1]?.id ?? 0
     if (last > position.confirmedUntil) {
       advancePosition(position, findConfirmedUntil(position, last))
       removeConfirmed(position.groupId)

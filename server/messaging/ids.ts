@@ -1,12 +1,15 @@
 import { now } from '../clock'
-/** Leaves room below the generated ids for the first messages, whose ids count from 1. */
+/** How many ids each millisecond has. A server that used more could repeat some after a restart. */
 const IDS_PER_MS = 100
 
 let lastId = 0
 let lastTime = 0
 
-/** Lets ids and timestamps of newly seeded data start from the real time, even if the clock had been moved ahead. */
-export function resetIds(): void {
+/**
+ * Makes ids and unique timestamps start from the current time again, for newly seeded data: the clock may have been
+ * moved ahead before.
+ */
+export function resetIdsAndTimes(): void {
   lastId = lastTime = 0
 }
 

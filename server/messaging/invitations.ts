@@ -2,6 +2,6 @@ import { isValidSignature, signText } from '../world/secret'
 
 const invitationText = (groupId: number, inviter: number) => `group ${groupId} ${inviter}`
 
-/** The signature on a group card, which proves that a member of the group has shared it */
-export const signInvitation = (groupId: number, inviter: number) => signText(invitationText(groupId, inviter))
-export const isValidInvitation = (groupId: number, inviter: number, mark: string) => isValidSignature(invitationText(groupId, inviter), mark)
+/** Returns the signature of an invitation to a group, which proves that this member has shared it. */
+export const signGroupInvitation = (groupId: number, inviter: number) => signText(invitationText(groupId, inviter))
+export const isValidGroupInvitation = (groupId: number, inviter: number, signature: string) => isValidSignature(invitationText(groupId, inviter), signature)

@@ -3,14 +3,14 @@ import type { Session } from '../world/sessions'
 import type { MeetingClientMessage, MeetingEvent, MeetingServerMessage } from '@/wire/meetingMessages'
 import { randomBytes } from 'node:crypto'
 import { JOINED_ELSEWHERE, MEETING_TIMEOUT_MS } from '@/wire/meetingMessages'
-import { findMeeting } from '../world/meetings'
+import { findMeetingByNumber } from '../world/meetings'
 import { users } from '../world/people'
 import { sendJson, serveConnection } from './serveConnection'
 
 interface Ticket {
   uid: number
   tag: string
-  /** The sign-in that the ticket was issued to; it becomes invalid on sign-out. */
+  /** The id of the session that requested the ticket. When that session ends, the ticket becomes invalid. */
   session: number
 }
 
@@ -24,7 +24,7 @@ const participants = new Set<Participant>()
 
 /** A session may hold several unused tickets, because the response with a ticket can get lost. */
 const MAX_UNUSED_TICKETS = 5
-const ticketsOf = (session: number) => [...tickets].filter(([, place]) => place.session === session).map(([token]) => token)
+const ticketsOf = (session: number) => [...tickets].filter(([, ticket]) => ticket.session === session).map(([token]) => token)
 
 export function createMeetingTicket({ id, userId }: Readonly<Session>, tag: string): string {
   ticketsOf(id).slice(0, 1 - MAX_UNUSED_TICKETS).forEach(token => tickets.delete(token))
@@ -33,71 +33,71 @@ export function createMeetingTicket({ id, userId }: Readonly<Session>, tag: stri
   return token
 }
 
-const participantsIn = (tag: string) => [...participants].filter(seat => seat.tag === tag)
-export const isInMeeting = (tag: string, uid: number): boolean => participantsIn(tag).some(seat => seat.uid === uid)
+const participantsIn = (tag: string) => [...participants].filter(participant => participant.tag === tag)
+export const isInMeeting = (tag: string, uid: number): boolean => participantsIn(tag).some(participant => participant.uid === uid)
 
 const sendTo = ({ socket }: Participant, message: MeetingServerMessage) => sendJson(socket, message)
 
 /** Sends an event to all participants of a meeting, or only to the user `only`. */
-export function broadcastToMeeting(tag: string, news: MeetingEvent, only?: number): void {
-  participantsIn(tag).filter(({ uid }) => only === undefined || uid === only).forEach(seat => sendTo(seat, { hear: 'news', news }))
+export function sendMeetingEvent(tag: string, event: MeetingEvent, only?: number): void {
+  participantsIn(tag).filter(({ uid }) => only === undefined || uid === only).forEach(participant => sendTo(participant, { hear: 'news', news: event }))
 }
 
 export function broadcastMeetingMetadata(tag: string, metadata: object): void {
-  participantsIn(tag).forEach(seat => sendTo(seat, { hear: 'metadata', metadata: JSON.stringify(metadata) }))
+  participantsIn(tag).forEach(participant => sendTo(participant, { hear: 'metadata', metadata: JSON.stringify(metadata) }))
 }
 
 const personOf = ({ uid }: Ticket) => ({ id: uid, name: users.get(uid)?.name ?? '' })
 
-function disconnect(seat: Participant, code?: number): void {
-  if (participants.delete(seat))
-    participantsIn(seat.tag).forEach(other => sendTo(other, { hear: 'left', id: seat.uid }))
-  seat.socket.close(code)
+function disconnect(participant: Participant, code?: number): void {
+  if (participants.delete(participant))
+    participantsIn(participant.tag).forEach(other => sendTo(other, { hear: 'left', id: participant.uid }))
+  participant.socket.close(code)
 }
 
 /** Lets the holder of a ticket into the meeting. A ticket works once, and only until the meeting ends. */
 function enterMeeting(socket: WebSocket, token: string): Participant | undefined {
-  const place = tickets.get(token)
+  const ticket = tickets.get(token)
   tickets.delete(token)
-  const meeting = place && findMeeting(place.tag)
+  const meeting = ticket && findMeetingByNumber(ticket.tag)
   if (!meeting || meeting.hasEnded) {
     socket.close()
     return undefined
   }
-  // A user takes part with one device; joining from another replaces it.
-  participantsIn(place.tag).filter(({ uid }) => uid === place.uid).forEach(seat => disconnect(seat, JOINED_ELSEWHERE))
-  const others = participantsIn(place.tag)
-  const seat = { ...place, socket }
-  participants.add(seat)
-  sendTo(seat, { hear: 'metadata', metadata: JSON.stringify({ muted: meeting.isMuted }) })
-  sendTo(seat, { hear: 'entered', people: others.map(personOf) })
-  others.forEach(other => sendTo(other, { hear: 'joined', ...personOf(seat) }))
-  return seat
+  // A user takes part with only one device: joining on another disconnects the first.
+  participantsIn(ticket.tag).filter(({ uid }) => uid === ticket.uid).forEach(earlier => disconnect(earlier, JOINED_ELSEWHERE))
+  const others = participantsIn(ticket.tag)
+  const participant = { ...ticket, socket }
+  participants.add(participant)
+  sendTo(participant, { hear: 'metadata', metadata: JSON.stringify({ muted: meeting.isMuted }) })
+  sendTo(participant, { hear: 'entered', people: others.map(personOf) })
+  others.forEach(other => sendTo(other, { hear: 'joined', ...personOf(participant) }))
+  return participant
 }
 
-export function closeMeeting(tag: string): void {
-  participantsIn(tag).forEach(seat => disconnect(seat))
+export function disconnectAllFromMeeting(tag: string): void {
+  participantsIn(tag).forEach(participant => disconnect(participant))
 }
 
-export function removeFromMeeting(tag: string, uid: number): void {
-  participantsIn(tag).filter(seat => seat.uid === uid).forEach(seat => disconnect(seat))
+export function disconnectUserFromMeeting(tag: string, uid: number): void {
+  participantsIn(tag).filter(participant => participant.uid === uid).forEach(participant => disconnect(participant))
 }
 
-/** On sign-out, leaves all meetings and invalidates the session's tickets. */
-export function leaveMeetings({ id }: Readonly<Session>): void {
+/** When a session ends, disconnects it from its meetings and invalidates its unused tickets. */
+export function revokeMeetingAccess({ id }: Readonly<Session>): void {
   ticketsOf(id).forEach(token => tickets.delete(token))
-  participants.forEach(seat => seat.session === id && disconnect(seat))
+  participants.forEach(participant => participant.session === id && disconnect(participant))
 }
 
 export function serveMeetingSocket(socket: WebSocket): void {
-  let seat: Participant | undefined
+  let participant: Participant | undefined
   serveConnection<MeetingClientMessage>(socket, MEETING_TIMEOUT_MS, (message) => {
     if (message.say === 'beat')
       sendJson(socket, { hear: 'beat' } satisfies MeetingServerMessage)
-    else if (message.say === 'enter' && !seat)
-      seat = enterMeeting(socket, String(message.token))
-    else if (message.say === 'signal' && seat && participants.has(seat))
-      participantsIn(seat.tag).filter(({ uid }) => uid === Number(message.to)).forEach(other => sendTo(other, { hear: 'signal', from: seat!.uid, signal: message.signal }))
-    return !!seat
-  }, () => seat && disconnect(seat))
+    else if (message.say === 'enter' && !participant)
+      participant = enterMeeting(socket, String(message.token))
+    else if (message.say === 'signal' && participant && participants.has(participant))
+      participantsIn(participant.tag).filter(({ uid }) => uid === Number(message.to)).forEach(other => sendTo(other, { hear: 'signal', from: participant!.uid, signal: message.signal }))
+    return !!participant
+  }, () => participant && disconnect(participant))
 }

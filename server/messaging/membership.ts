@@ -5,33 +5,33 @@ import { MEMBER } from '@/wire/group'
 import { ACTION } from '@/wire/packets'
 import { now } from '../clock'
 import { Refusal } from '../refusal'
-import { findMember, members, robots, robotsOf } from '../world/groups'
+import { findGroupMember, members, robots, robotsOf } from '../world/groups'
 import { areColleagues, findBlock, findFriend, nameOf, users } from '../world/people'
-import { enforceReceiverLimit } from '../writeLimits'
-import { subscribeToGroup, unsubscribeFromGroup } from './mailboxes'
-import { createActorTitle, notifyMember, notifyMembers } from './notifyMembers'
+import { enforcePacketLimit } from '../writeLimits'
+import { subscribeUserToGroup, unsubscribeUserFromGroup } from './mailboxes'
+import { createActorTitle, notifyGroup, notifyGroupMember } from './notifyGroup'
 
 export const serializeUserNames = (uids: number[]) => JSON.stringify(Object.fromEntries(uids.map(uid => [uid, nameOf(uid)])))
 
-export function addMember({ id, createtime }: Pick<Group, 'id' | 'createtime'>, uid: number, type: GroupRole = MEMBER): void {
+export function addMemberToGroup({ id, createtime }: Pick<Group, 'id' | 'createtime'>, uid: number, type: GroupRole = MEMBER): void {
   members.add({ groupId: id, uid, alias: '', type, createtime })
-  subscribeToGroup(uid, id)
+  subscribeUserToGroup(uid, id)
 }
 
-export function removeMember({ id, groupId, uid }: Readonly<Member>): void {
+export function removeMemberFromGroup({ id, groupId, uid }: Readonly<Member>): void {
   members.remove(id)
-  unsubscribeFromGroup(uid, groupId)
+  unsubscribeUserFromGroup(uid, groupId)
 }
 
-/** Adds users to a group and notifies all members. */
-export function addMembers(groupId: number, inviter: Readonly<User>, uids: number[]): void {
-  const fresh = uids.filter(uid => users.get(uid) && !findMember(groupId, uid))
-  if (!fresh.length)
+/** Adds users to a group and notifies all members. Skips users who are in it already. */
+export function addMembersAndNotify(groupId: number, inviter: Readonly<User>, uids: number[]): void {
+  const newUids = uids.filter(uid => users.get(uid) && !findGroupMember(groupId, uid))
+  if (!newUids.length)
     return
-  notifyMembers(groupId, ACTION.membersJoined, { content: serializeUserNames(fresh), extra: String(inviter.id), ...createActorTitle(inviter) })
-  for (const uid of fresh) {
-    addMember({ id: groupId, createtime: now() }, uid)
-    notifyMember(uid, groupId, ACTION.groupEntered, { extra: String(inviter.id), ...createActorTitle(inviter) })
+  notifyGroup(groupId, ACTION.membersJoined, { content: serializeUserNames(newUids), extra: String(inviter.id), ...createActorTitle(inviter) })
+  for (const uid of newUids) {
+    addMemberToGroup({ id: groupId, createtime: now() }, uid)
+    notifyGroupMember(uid, groupId, ACTION.groupEntered, { extra: String(inviter.id), ...createActorTitle(inviter) })
   }
 }
 
@@ -41,20 +41,23 @@ export function addMembers(groupId: number, inviter: Readonly<User>, uids: numbe
  */
 export function removeMemberAndRobots(member: Readonly<Member>): void {
   const { groupId, uid } = member
-  removeMember(member)
-  const own = robotsOf(groupId).filter(robot => robot.uid === uid)
-  own.forEach(robot => robots.remove(robot.id))
-  if (own.length)
-    notifyMembers(groupId, ACTION.robotsChanged)
+  removeMemberFromGroup(member)
+  const ownRobots = robotsOf(groupId).filter(robot => robot.uid === uid)
+  ownRobots.forEach(robot => robots.remove(robot.id))
+  if (ownRobots.length)
+    notifyGroup(groupId, ACTION.robotsChanged)
 }
 
-/** Checks whom a user invites to a group or call: throws for strangers, and leaves out friends who have blocked the user. */
-export function filterInvitees(actor: Readonly<User>, uids: number[]): number[] {
+/**
+ * Returns those of `uids` whom the user may add to a group, without friends who have blocked the user. Throws for
+ * anybody who is neither a friend nor a colleague, and when nobody is left.
+ */
+export function validateInvitees(actor: Readonly<User>, uids: number[]): number[] {
   if (uids.some(uid => !findFriend(actor.id, uid) && !areColleagues(actor.id, uid)))
     throw new Refusal('只能邀请自己的好友')
-  enforceReceiverLimit(actor.id, uids.length)
-  const willing = uids.filter(uid => !findBlock(uid, actor.id))
-  if (uids.length && !willing.length)
+  enforcePacketLimit(actor.id, uids.length)
+  const invitable = uids.filter(uid => !findBlock(uid, actor.id))
+  if (uids.length && !invitable.length)
     throw new Refusal('没有可以邀请的成员')
-  return willing
+  return invitable
 }

@@ -1,5 +1,5 @@
 import type { Dynamic } from '../world/dynamics'
-import { readFields } from '@/common/schema'
+import { parseJsonFields } from '@/common/schema'
 import { parseVideoContent } from '@/wire/dynamics'
 import { findDynamic, maySeeDynamic } from '../world/dynamics'
 import { nameOf } from '../world/people'
@@ -14,11 +14,11 @@ const fullCard = ({ type, text, content }: Readonly<Dynamic>) =>
  * post, the card has only a notice.
  */
 export function rebuildPostCard(card: string, readers: number[]): string {
-  const { id, uid = 0 } = readFields(card, { id: 'number', uid: 'number' }) ?? {}
+  const { id, uid = 0 } = parseJsonFields(card, { id: 'number', uid: 'number' }) ?? {}
   if (!id)
     return card
   const post = findDynamic(id)
   const author = post?.uid ?? uid
-  const seen = post && readers.every(reader => maySeeDynamic(post, reader))
-  return JSON.stringify({ id, uid: author, username: nameOf(author), ...seen ? fullCard(post) : textOnlyCard(post ? '该动态仅部分人可见' : '该动态已删除') })
+  const isVisible = post && readers.every(reader => maySeeDynamic(post, reader))
+  return JSON.stringify({ id, uid: author, username: nameOf(author), ...isVisible ? fullCard(post) : textOnlyCard(post ? '该动态仅部分人可见' : '该动态已删除') })
 }

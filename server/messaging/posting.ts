@@ -10,21 +10,21 @@ import { markRedPacketSent, rebuildRedPacketMessage } from '../bank/redPackets'
 import { channel } from '../channel'
 import { now } from '../clock'
 import { Refusal } from '../refusal'
-import { findMember, groups, isGroupAdmin, membersOf } from '../world/groups'
-import { findSentMessage, messages } from '../world/messages'
+import { findGroupMember, groups, isGroupAdmin, membersOf } from '../world/groups'
+import { findMessageByUuid, messages } from '../world/messages'
 import { areColleagues, blocksOf, findFriend, users } from '../world/people'
 import { nextId, nextUniqueTime } from './ids'
-import { removeUndeliveredCopies } from './mailboxes'
+import { removeUndeliveredMessageCopies } from './mailboxes'
 import { rebuildPostCard } from './postCards'
 import { sanitizeMessageTitle } from './titles'
 
-export interface Author {
+export interface MessageSender {
   actor: Readonly<User>
   /** The device that sent the message, which needn't receive it */
   session?: Readonly<Session>
 }
 
-export interface MessageContent {
+export interface MessageDraft {
   content: string
   format: number
   title: string
@@ -33,8 +33,8 @@ export interface MessageContent {
   uuid?: string
 }
 
-export function ensureMember(uid: number, groupId: number): Readonly<Member> {
-  const member = findMember(groupId, uid)
+export function ensureGroupMember(uid: number, groupId: number): Readonly<Member> {
+  const member = findGroupMember(groupId, uid)
   if (!groups.get(groupId) || !member)
     throw new Refusal('您不在该群聊中')
   return member
@@ -51,63 +51,66 @@ export function ensureCanMessageUser(uid: number, peer: number): void {
 }
 
 export function ensureCanMessageGroup(uid: number, groupId: number): void {
-  ensureMember(uid, groupId)
+  ensureGroupMember(uid, groupId)
   if (groups.get(groupId)!.banned)
     throw new Refusal('本群已被停用')
   if (groups.get(groupId)!.state === ALL_MUTED && !isGroupAdmin(uid, groupId))
     throw new Refusal('全员禁言')
 }
 
-function checkContent(letter: MessageContent, author: number, readers: () => number[], groupId = 0): MessageContent {
-  // Only the server sends these notices.
-  if (letter.format === FORMAT.redPacketTaken)
+function checkContent(draft: MessageDraft, author: number, readers: () => number[], groupId = 0): MessageDraft {
+  // Only the server may send the notice that somebody has opened a red packet.
+  if (draft.format === FORMAT.redPacketTaken)
     throw new Refusal('无法发送该消息')
-  if (letter.format === FORMAT.redPacket && !findSentMessage(author, letter.uuid ?? ''))
-    return { ...letter, content: rebuildRedPacketMessage(letter.content, author, groupId) }
-  return letter.format === FORMAT.dynamic ? { ...letter, content: rebuildPostCard(letter.content, readers()) } : letter
+  if (draft.format === FORMAT.redPacket && !findMessageByUuid(author, draft.uuid ?? ''))
+    return { ...draft, content: rebuildRedPacketMessage(draft.content, author, groupId) }
+  return draft.format === FORMAT.dynamic ? { ...draft, content: rebuildPostCard(draft.content, readers()) } : draft
 }
 
 /** Stores and delivers a message. A retry with the same `uuid` returns the first message instead. */
-function sendOnce(action: string, sender: number, receiver: number, letter: MessageContent, deliver: (sent: MessageContent & Pick<Message, 'id' | 'timestamp'>) => void): Readonly<Message> {
-  const existing = findSentMessage(sender, letter.uuid ?? '')
+function sendOnce(action: string, sender: number, receiver: number, draft: MessageDraft, deliver: (sent: MessageDraft & Pick<Message, 'id' | 'timestamp'>) => void): Readonly<Message> {
+  const existing = findMessageByUuid(sender, draft.uuid ?? '')
   if (existing)
     return existing
-  const message = messages.add({ id: nextId(), action, sender, receiver, timestamp: nextUniqueTime(), ...letter })
+  const message = messages.add({ id: nextId(), action, sender, receiver, timestamp: nextUniqueTime(), ...draft })
   const { id, timestamp } = message
-  deliver({ id, timestamp, ...letter })
+  deliver({ id, timestamp, ...draft })
   return message
 }
 
-export function sendToUser({ actor, session }: Author, peer: number, written: MessageContent): Readonly<Message> {
+export function sendMessageToUser({ actor, session }: MessageSender, peer: number, draft: MessageDraft): Readonly<Message> {
   ensureCanMessageUser(actor.id, peer)
-  const letter = checkContent(written, actor.id, () => [peer])
-  const [own, other] = [String(actor.id), String(peer)]
-  return sendOnce(ACTION.message, actor.id, peer, letter, (sent) => {
-    // Only the author's devices get the `uuid`.
-    channel.deliver(peer, { action: ACTION.message, sender: own, receiver: other, ...sent, uuid: undefined, title: sanitizeMessageTitle(letter.title, actor) })
-    channel.deliver(actor.id, { action: ACTION.ownMessage, sender: own, receiver: own, extra: other, ...sent, title: sanitizeMessageTitle(letter.title, users.get(peer)!) }, session)
+  const checkedDraft = checkContent(draft, actor.id, () => [peer])
+  const [ownId, peerId] = [String(actor.id), String(peer)]
+  return sendOnce(ACTION.message, actor.id, peer, checkedDraft, (sent) => {
+    // Only the author's own devices get the `uuid`, by which they recognise the message.
+    channel.deliver(peer, { action: ACTION.message, sender: ownId, receiver: peerId, ...sent, uuid: undefined, title: sanitizeMessageTitle(checkedDraft.title, actor) })
+    channel.deliver(actor.id, { action: ACTION.ownMessage, sender: ownId, receiver: ownId, extra: peerId, ...sent, title: sanitizeMessageTitle(checkedDraft.title, users.get(peer)!) }, session)
   })
 }
 
-export function sendToGroup({ actor, session }: Author, groupId: number, unsigned: MessageContent): Readonly<Message> {
+export function sendMessageToGroup({ actor, session }: MessageSender, groupId: number, draft: MessageDraft): Readonly<Message> {
   ensureCanMessageGroup(actor.id, groupId)
-  const letter = { ...checkContent(unsigned, actor.id, () => membersOf(groupId).map(({ uid }) => uid), groupId), title: sanitizeMessageTitle(unsigned.title, actor, true) }
-  return sendOnce(ACTION.groupMessage, actor.id, groupId, letter, (sent) => {
-    if (letter.format === FORMAT.redPacket)
-      markRedPacketSent(letter.content)
+  const checkedDraft = { ...checkContent(draft, actor.id, () => membersOf(groupId).map(({ uid }) => uid), groupId), title: sanitizeMessageTitle(draft.title, actor, true) }
+  return sendOnce(ACTION.groupMessage, actor.id, groupId, checkedDraft, (sent) => {
+    if (checkedDraft.format === FORMAT.redPacket)
+      markRedPacketSent(checkedDraft.content)
     channel.deliverToGroup({ action: ACTION.groupMessage, sender: String(groupId), extra: String(actor.id), ...sent }, session)
   })
 }
 
-/** Recalls a message. Its author may do so; in a group its owner and managers, too. */
-export function recallMessage({ actor, session }: Author, message: Readonly<Message> | undefined): void {
+/**
+ * Deletes a message on the server and on all phones. Throws unless the user is its author or, in a group, its owner or
+ * a manager.
+ */
+export function recallMessageEverywhere({ actor, session }: MessageSender, message: Readonly<Message> | undefined): void {
   const inGroup = message?.action !== ACTION.message
   const isOwn = message?.sender === actor.id && message.action !== ACTION.robotMessage
-  const mayDo = message && (isOwn || (inGroup && isGroupAdmin(actor.id, message.receiver)))
-  if (!mayDo)
+  const mayRecall = message && (isOwn || (inGroup && isGroupAdmin(actor.id, message.receiver)))
+  if (!mayRecall)
     throw new Refusal('无法撤回该消息')
   messages.remove(message.id)
-  removeUndeliveredCopies(message.id)
+  removeUndeliveredMessageCopies(message.id)
   const recall = { content: String(message.id), timestamp: now() }
   if (inGroup) {
     channel.deliverToGroup({ action: ACTION.groupRecalled, sender: String(message.receiver), extra: String(actor.id), ...recall }, session)

@@ -20,7 +20,7 @@ function sendSlice(): void {
 
 /**
  * Sends a packet to a group's members in time slices: a long text for thousands of members would block the server for
- * seconds.
+ * seconds. Each step of `sending` sends it to one device.
  */
 export function sendInTimeSlices(groupId: number, sending: Iterator<unknown>): void {
   const isIdle = !queues.size

@@ -1,6 +1,6 @@
 import type { WebSocket } from 'ws'
 import { Buffer } from 'node:buffer'
-import { readJson } from '@/common/json'
+import { tryParseJson } from '@/common/json'
 
 /** Maximum number of unsent bytes for one device. A device that stops reading would otherwise fill the server's memory. */
 const MAX_BUFFERED_BYTES = 16 * 1024 * 1024
@@ -16,18 +16,21 @@ export function sendJson(socket: WebSocket, message: object): void {
  * How many messages one connection may send; each full kilobyte counts as another one. The app sends most on joining a
  * full meeting: a few dozen for each participant. The limit keeps a client from blocking the server or flooding others.
  */
-const MAX_AT_ONCE = 1000
-const MAX_PER_SECOND = 100
+const MAX_MESSAGES_AT_ONCE = 1000
+const MAX_MESSAGES_PER_SECOND = 100
 
-/** Confirmations that the server waits for. Thousands may read a group's message at the same time. */
+/**
+ * How many packets each device has yet to confirm. These confirmations don't count towards its message limit: when
+ * thousands read a message in a group, its author's device must confirm thousands of notices.
+ */
 const expectedConfirmations = new WeakMap<WebSocket, number>()
 
-/** Lets the device answer a packet without using up its budget. */
-export const exemptConfirmationFromBudget = (socket: WebSocket): void =>
+/** Lets a device confirm one more packet without counting that towards its message limit. */
+export const exemptConfirmationFromLimit = (socket: WebSocket): void =>
   void expectedConfirmations.set(socket, (expectedConfirmations.get(socket) ?? 0) + 1)
 
-function createBudget(socket: WebSocket): (text: string) => boolean {
-  let [left, countedAt] = [MAX_AT_ONCE, performance.now()]
+function createMessageLimiter(socket: WebSocket): (text: string) => boolean {
+  let [left, countedAt] = [MAX_MESSAGES_AT_ONCE, performance.now()]
   return (text) => {
     const expected = expectedConfirmations.get(socket) ?? 0
     if (expected > 0 && text.length < 1024) {
@@ -35,7 +38,7 @@ function createBudget(socket: WebSocket): (text: string) => boolean {
       return true
     }
     const time = performance.now()
-    left = Math.min(MAX_AT_ONCE, left + (time - countedAt) / 1000 * MAX_PER_SECOND) - 1 - Math.floor(text.length / 1024)
+    left = Math.min(MAX_MESSAGES_AT_ONCE, left + (time - countedAt) / 1000 * MAX_MESSAGES_PER_SECOND) - 1 - Math.floor(text.length / 1024)
     countedAt = time
     return left >= 0
   }
@@ -55,7 +58,7 @@ export function sendJsonWithSharedFields(socket: WebSocket, own: object, shared:
   socket.send(shared)
 }
 
-/** An app signs in with its first message. */
+/** Maximum number of messages before signing in. The app signs in with its first message. */
 const MAX_BEFORE_SIGN_IN = 10
 
 /**
@@ -64,16 +67,16 @@ const MAX_BEFORE_SIGN_IN = 10
  */
 export function serveConnection<Message extends object>(socket: WebSocket, timeoutMs: number, handleMessage: (message: Message) => boolean, onClose: () => void): void {
   const timeout = setTimeout(() => socket.terminate(), timeoutMs)
-  const isWithinBudget = createBudget(socket)
+  const isWithinLimit = createMessageLimiter(socket)
   let isSignedIn = false
-  let countBefore = 0
+  let countBeforeSignIn = 0
   socket.on('message', (data) => {
     const text = String(data)
-    if (!isWithinBudget(text) || (!isSignedIn && ++countBefore > MAX_BEFORE_SIGN_IN))
+    if (!isWithinLimit(text) || (!isSignedIn && ++countBeforeSignIn > MAX_BEFORE_SIGN_IN))
       return socket.terminate()
     timeout.refresh()
     try {
-      const message = readJson<Message>(text)
+      const message = tryParseJson<Message>(text)
       if (message)
         isSignedIn = handleMessage(message)
     }

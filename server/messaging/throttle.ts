@@ -2,13 +2,13 @@ import type { Stored } from '../world/collection'
 import type { Packet } from '../world/messages'
 import type { PacketName } from '@/wire/packets'
 import { REQUEST_PENDING } from '@/wire/friend'
-import { packetKindOf } from '@/wire/packets'
+import { packetDefinitionOf } from '@/wire/packets'
 import { defineScheduledJob, now } from '../clock'
 import { defineCollection } from '../world/collection'
-import { findMember, groups } from '../world/groups'
+import { findGroupMember, groups } from '../world/groups'
 import { findBlock, findFriendRequest } from '../world/people'
 
-/** Packets of which only the latest matters. Those in one row replace each other. */
+/** Topics of which only the latest packet matters. The packets in one row replace each other. */
 const TOPICS: PacketName[][] = [
   ['friendAsked'],
   ['pictureChanged'],
@@ -24,7 +24,7 @@ const TOPICS: PacketName[][] = [
 ]
 const topicOf = new Map(TOPICS.flatMap((names, topic) => names.map(name => [name, topic] as const)))
 
-/** Stands for all members of the group that sends a packet. No user has this id. */
+/** Used in place of a user's id when a packet goes to all members of a group. No user has this id. */
 export const ALL_MEMBERS = 0
 
 /** The latest packet of a topic, held back until the pause is over */
@@ -35,14 +35,14 @@ interface HeldPacket extends Stored {
 }
 
 const PAUSE_MS = 10_000
-/** Corrections right after the first packet aren't delayed. */
+/** How many packets of a topic are delivered without a pause, so that quick corrections aren't delayed */
 const MAX_WITHOUT_PAUSE = 3
 const heldPackets = defineCollection<HeldPacket>('heldNews')
 const heldByKey = heldPackets.index(({ key }) => key)
-/** When a packet of each topic was last delivered, oldest first, and how often in a row */
+/** For each topic, when its current pause began and how many packets came since then; oldest first */
 const deliveries = new Map<string, { at: number, times: number }>()
 
-function isThrottled(key: string): boolean {
+function countAndCheckThrottle(key: string): boolean {
   for (const [one, { at }] of deliveries) {
     if (now() - at < PAUSE_MS)
       break
@@ -58,13 +58,13 @@ function isThrottled(key: string): boolean {
  * group left.
  */
 function isStillRelevant({ userId, packet }: Readonly<HeldPacket>): boolean {
-  const [from, kind] = [Number(packet.sender), packetKindOf(packet)]
+  const [from, kind] = [Number(packet.sender), packetDefinitionOf(packet)]
   if (kind?.chat === 'group')
-    return userId === ALL_MEMBERS ? !!groups.get(from) : !!findMember(from, userId)
+    return userId === ALL_MEMBERS ? !!groups.get(from) : !!findGroupMember(from, userId)
   return kind?.name !== 'friendAsked' || (findFriendRequest(from, userId)?.state === REQUEST_PENDING && !findBlock(userId, from))
 }
 
-export const clearDeliveryHistory = (): void => deliveries.clear()
+export const resetPacketThrottle = (): void => deliveries.clear()
 
 /**
  * Throttles packets of which only the latest matters, so that nobody can flood a user: three are delivered at once,
@@ -72,23 +72,23 @@ export const clearDeliveryHistory = (): void => deliveries.clear()
  */
 export function throttleRepeatedPackets(deliver: (userId: number, packet: Packet) => void): (userId: number, packet: Packet) => void {
   const deliverLater = defineScheduledJob('newestTold', (id: number) => {
-    const last = heldPackets.get(id)!
+    const heldPacket = heldPackets.get(id)!
     heldPackets.remove(id)
-    deliveries.delete(last.key)
-    deliveries.set(last.key, { at: now(), times: Infinity })
-    if (isStillRelevant(last))
-      deliver(last.userId, last.packet)
+    deliveries.delete(heldPacket.key)
+    deliveries.set(heldPacket.key, { at: now(), times: Infinity })
+    if (isStillRelevant(heldPacket))
+      deliver(heldPacket.userId, heldPacket.packet)
   })
   return (userId, packet) => {
-    const name = packetKindOf(packet)?.name as PacketName
+    const name = packetDefinitionOf(packet)?.name as PacketName
     const topic = topicOf.get(name)
     const key = `${topic} ${packet.sender} ${userId} ${name === 'memberRenamed' ? packet.content : ''}`
-    const [waits] = heldByKey(key)
+    const [heldPacket] = heldByKey(key)
     // A packet is already held: replace its content. Delivering the new one now would let the older one overwrite it
     // later.
-    if (waits)
-      heldPackets.change(waits.id, { packet })
-    else if (topic === undefined || !isThrottled(key))
+    if (heldPacket)
+      heldPackets.change(heldPacket.id, { packet })
+    else if (topic === undefined || !countAndCheckThrottle(key))
       deliver(userId, packet)
     else
       deliverLater.scheduleAt(deliveries.get(key)!.at + PAUSE_MS, heldPackets.add({ key, userId, packet }).id)

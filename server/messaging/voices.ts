@@ -1,2 +1,4 @@
-/** The results of the next voice-to-text requests, for trying things out. The server has no speech recognition. */
+/**
+ * The texts that the next voice-to-text requests return, set on the `/dev` panel. The server has no speech recognition.
+ */
 export const nextVoiceTexts: string[] = []

@@ -7,7 +7,9 @@ import { BlockList, isIP } from 'node:net'
 import process from 'node:process'
 import { Refusal } from '../refusal'
 
-/** Marks requests that a webhook caused. If the webhook's address leads back to this server, `/dev` rejects them. */
+/**
+ * A header of all requests to webhooks. If a webhook's address leads back to this server, `/dev` rejects such requests.
+ */
 export const FROM_WEBHOOK_HEADER = 'x-from-webhook'
 
 const TIMEOUT_MS = 10_000
@@ -29,15 +31,18 @@ const blocksPrivateAddresses = () => process.env.NODE_ENV === 'production'
 
 /** Checks the address that the connection will use: a host name checked earlier could resolve differently by now. */
 const lookupPublicAddress: LookupFunction = (host, options, done) => {
-  lookup(host, { ...options, all: true }, (error, found) => {
-    const isBad = !error && blocksPrivateAddresses() && found.some(({ address }) => isPrivateAddress(address))
+  lookup(host, { ...options, all: true }, (error, addresses) => {
+    const isBad = !error && blocksPrivateAddresses() && addresses.some(({ address }) => isPrivateAddress(address))
     if (error || isBad)
       return done(error ?? new Error(`${host} leads inside`), '', 0)
-    options.all ? done(null, found) : done(null, found[0].address, found[0].family)
+    options.all ? done(null, addresses) : done(null, addresses[0].address, addresses[0].family)
   })
 }
 
-/** Posts JSON to an address that a user has entered, and returns the response text. Doesn't follow redirects. */
+/**
+ * Posts JSON to a webhook's address, which a user has entered, and returns the response text. Doesn't follow redirects.
+ * Throws when the address isn't allowed or doesn't respond.
+ */
 export function postToWebhook(address: string, body: object): Promise<string> {
   const url = URL.canParse(address) ? new URL(address) : undefined
   const host = url?.hostname.replace(/^\[|\]$/g, '') ?? ''
@@ -49,7 +54,7 @@ export function postToWebhook(address: string, body: object): Promise<string> {
     const request = (url.protocol === 'https:' ? secure : plain)(url, {
       method: 'POST',
       headers: { 'content-type': 'application/json', [FROM_WEBHOOK_HEADER]: '1', 'content-length': Buffer.byteLength(text) },
-      // A reused connection would skip the address check in `lookup`.
+      // A reused connection would skip the address check in `lookupPublicAddress`.
       agent: false,
       lookup: lookupPublicAddress,
       signal: AbortSignal.timeout(TIMEOUT_MS),

@@ -59,15 +59,15 @@ const DUMPLING: Figure = {
 
 export const EMOTICON_CHARACTERS = [CAT, DUMPLING]
 
-const paw = (x: number, y: number, turn: number, colour: string) =>
+const drawPaw = (x: number, y: number, turn: number, colour: string) =>
   `<ellipse transform="translate(${x} ${y}) rotate(${turn})" rx="8.5" ry="12" fill="${colour}" stroke="#4A2E22" stroke-opacity=".25" stroke-width="1.6"/>`
 
 const HANDS: Record<NonNullable<Mood['hands']>, (colour: string) => string> = {
-  wave: colour => paw(101, 62, 28, colour),
-  up: colour => paw(10, 58, -28, colour) + paw(110, 58, 28, colour),
-  pray: colour => paw(54, 104, 16, colour) + paw(66, 104, -16, colour),
-  cheeks: colour => paw(50, 96, 52, colour) + paw(70, 96, -52, colour),
-  bowl: colour => `<path d="M30 95h60c0 15-10 22-30 22S30 110 30 95z" fill="#5B8DEF"/><path d="M34 96c6-9 46-9 52 0z" fill="#fff"/><path d="M30 95h60v4H30z" fill="#8FB2F5"/>${paw(30, 101, 20, colour)}${paw(90, 101, -20, colour)}`,
+  wave: colour => drawPaw(101, 62, 28, colour),
+  up: colour => drawPaw(10, 58, -28, colour) + drawPaw(110, 58, 28, colour),
+  pray: colour => drawPaw(54, 104, 16, colour) + drawPaw(66, 104, -16, colour),
+  cheeks: colour => drawPaw(50, 96, 52, colour) + drawPaw(70, 96, -52, colour),
+  bowl: colour => `<path d="M30 95h60c0 15-10 22-30 22S30 110 30 95z" fill="#5B8DEF"/><path d="M34 96c6-9 46-9 52 0z" fill="#fff"/><path d="M30 95h60v4H30z" fill="#8FB2F5"/>${drawPaw(30, 101, 20, colour)}${drawPaw(90, 101, -20, colour)}`,
 }
 
 export function drawEmoticon({ body, paw, moods }: Figure, at: number): string {

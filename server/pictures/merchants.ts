@@ -1,23 +1,23 @@
-/** Draws pictures of shops. The same kind and seed always give the same picture. */
+/** Draws shop fronts, interiors, logos and banners for merchants. The same file name always gives the same picture. */
 type Pick = <T>(list: readonly T[], turn: number) => T
 
 const createPicker = (seed: number): Pick => (list, turn) => list[Math.floor(seed / turn + seed * turn) % list.length]
 
-/** Symbols on the shop signs, by kind; each is 48 by 48 and centred. */
+/** Symbols for the shop signs, by type of merchant; each is 48 by 48, with its centre at 0, 0. */
 const SIGNS = [
-  // Bowl with chopsticks
+  // Restaurant: a bowl with chopsticks
   '<path d="M-20-2h40c0 14-8 20-20 20S-20 12-20-2z"/><path d="M4-4L16-22M10-4L22-20" fill="none" stroke-width="3"/><path d="M-12-8q-4-6 0-12M-3-8q-4-6 0-12" fill="none" stroke-width="2.6"/>',
-  // Cup
+  // Café: a cup
   '<path d="M-18-8h28v14c0 8-6 12-14 12s-14-4-14-12z"/><path d="M10-4c12-2 12 12 0 12" fill="none" stroke-width="3.4"/><path d="M-10-13q-4-5 0-9M-2-13q-4-5 0-9" fill="none" stroke-width="2.6"/>',
-  // Basket
+  // Supermarket: a basket
   '<path d="M-20-4h40l-5 22h-30z"/><path d="M-12-4L-4-20M12-4L4-20" fill="none" stroke-width="3.4"/>',
-  // Book
+  // Bookshop: a book
   '<path d="M-20-14q10-5 19 1v29q-9-6-19-1zM20-14q-10-5-19 1v29q9-6 19-1z"/>',
-  // Cross
+  // Pharmacy: a cross
   '<path d="M-6-18H6v12h12V6H6v12H-6V6h-12V-6h12z"/>',
-  // Bed
+  // Hotel: a bed
   '<path d="M-22-12h5v14h39v14h-5V9h-34v7h-5z"/><rect x="-13" y="-8" width="13" height="8" rx="4"/><rect x="3" y="-8" width="18" height="8" rx="4"/>',
-  // Dumbbell
+  // Gym: a dumbbell
   '<rect x="-22" y="-10" width="7" height="20" rx="2"/><rect x="-13" y="-14" width="7" height="28" rx="2"/><rect x="6" y="-14" width="7" height="28" rx="2"/><rect x="15" y="-10" width="7" height="20" rx="2"/><rect x="-8" y="-3" width="16" height="6"/>',
 ] as const
 
@@ -38,7 +38,7 @@ function awning(x: number, y: number, width: number, colour: string): string {
   }<rect x="${x}" y="${y}" width="${width}" height="7" fill="#000" opacity=".1"/>`
 }
 
-/** Draws the goods in the shop window, by kind. */
+/** Draws goods that suit the type of merchant, for shop windows and shelves. */
 function wares(kind: number, pick: Pick, x: number, y: number): string {
   const colour = (at: number) => COLOURS[(at * 3 + pick([0, 1, 2, 3, 4], 3)) % COLOURS.length]
   if (kind === 3)
@@ -76,13 +76,12 @@ function inside(kind: number, pick: Pick): string {
 <rect x="196" y="196" width="190" height="10" rx="4" fill="#8A5A36"/><path d="M214 206v60M368 206v60" stroke="#8A5A36" stroke-width="9"/><g transform="translate(262 178) scale(.5)">${wares(1, pick, 0, 36)}</g>${stool(252)}${stool(326)}${plant(40, 262, 1.1, other)}${lamp(110)}${lamp(206)}${lamp(300)}`
 }
 
-/** The shop's logo */
 function logo(kind: number, pick: Pick): string {
   const colour = pick(COLOURS, 1)
   return `<rect width="400" height="400" fill="${colour}"/><circle cx="200" cy="200" r="150" fill="#fff" opacity=".14"/><circle cx="200" cy="200" r="118" fill="#fff"/>${sign(kind, 200, 202, 3.1, colour)}`
 }
 
-/** The banners above the list of merchants: the best shop, news, and opening one's own */
+/** Colours and symbols of the banners above the list of merchants: the best shop, news, and opening a shop */
 const BANNERS = [
   ['#FFB347', '#F0643C', times(5, at => `<path transform="translate(${374 + at * 56} ${66 - Math.abs(at - 2) * -8}) scale(1.3)" d="M0-16l5 10 11 1.600-8 7.800 2 11L0 9.200-10 14.400l2-11-8-7.800L-5-6z" fill="#FFF1B8"/>`)],
   ['#5BB8E8', '#3E6FB0', '<g transform="translate(480 60) rotate(-6)"><rect width="120" height="96" rx="6" fill="#fff"/><rect x="12" y="12" width="44" height="34" fill="#9CC4E4"/><path d="M66 17h42M66 30h42M66 43h30M12 60h96M12 72h96M12 84h60" stroke="#B9C7D6" stroke-width="5"/></g>'],
@@ -97,10 +96,10 @@ function banner(at: number): string {
 
 const DRAWINGS = { front, inside, head: logo }
 
-/** The file name of a picture in the folder "merchants", such as `merchantPictureName('front', 1, 7)` */
+/** Returns the file name of a drawn picture in the folder "merchants", such as "front-1-7.png". */
 export const merchantPictureName = (view: keyof typeof DRAWINGS, kind: number, seed: number) => `${view}-${kind}-${seed}.png`
 
-export function drawMerchant(name: string): string | undefined {
+export function drawMerchantPicture(name: string): string | undefined {
   const [, view, first, second = '0'] = /^([a-z]+)-(\d)(?:-(\d{1,4}))?\.png$/.exec(name) ?? []
   if (view === 'banner')
     return BANNERS[Number(first)] && banner(Number(first))

@@ -58,6 +58,5 @@ export interface Mood {
   eyes: keyof typeof EYES
   mouth: keyof typeof MOUTHS
   around?: keyof typeof DECORATIONS
-  /** What the character does with its hands */
   hands?: 'wave' | 'up' | 'bowl' | 'pray' | 'cheeks'
 }

@@ -19,7 +19,10 @@ const FEMALE_HAIRSTYLES = [[LONG_BACK, PARTED], [NOTHING, BOB], [BUN, FRINGE], [
 
 const GLASSES = '<g fill="none" stroke="#3B4252" stroke-width="1.8"><circle cx="40" cy="48" r="6.5"/><circle cx="60" cy="48" r="6.5"/><path d="M46.5 47q3.5-2 7 0"/></g>'
 
-/** Picks an item by seed. Lists of different lengths are shuffled differently, so that features combine freely. */
+/**
+ * Picks an item by seed. The list's length is mixed in, so that the same seed picks different places in lists of
+ * different lengths.
+ */
 const pick = <T>(list: T[], seed: number) => list[(Math.imul(seed + list.length, 2654435761) >>> 12) % list.length]
 
 function face(seed: number, gender: number): string {
@@ -41,30 +44,32 @@ const picture = (content: string) => `<svg xmlns="http://www.w3.org/2000/svg" wi
 
 export const drawPortrait = (seed: number, gender: number) => picture(face(seed, gender))
 
-/** The default avatar: a plain silhouette */
+/** Draws the avatar that new users have until they upload a picture: a plain silhouette. */
 export const drawSilhouette = () => picture(`<rect width="100" height="100" fill="#E3E8EC"/><circle cx="50" cy="40" r="17" fill="#fff"/><path d="M18 92c0-20 14-30 32-30s32 10 32 30z" fill="#fff"/>`)
 
 export interface GroupTile {
   seed: number
   gender: number
-  /** The user's own picture, as a data URL */
-  sent?: string
+  /** The avatar that the member has uploaded, as a data URL */
+  uploadedAvatar?: string
 }
 
-/** Draws a group's picture from up to nine members' avatars, in rows of equal size; the first row may be shorter. */
-export function drawGroup(members: GroupTile[]): string {
+/**
+ * Draws a group's avatar from those of its first nine members, in rows of equal length; the first row may be shorter.
+ */
+export function drawGroupAvatar(members: GroupTile[]): string {
   const shown = members.slice(0, 9)
   const columns = shown.length > 4 ? 3 : Math.min(shown.length, 2)
   const [gap, size] = [4, (100 - 4 * (columns + 1)) / columns]
   const rows = Math.ceil(shown.length / columns)
   const first = shown.length - (rows - 1) * columns
-  const tiles = shown.map(({ seed, gender, sent }, at) => {
+  const tiles = shown.map(({ seed, gender, uploadedAvatar }, at) => {
     const row = at < first ? 0 : Math.floor((at - first) / columns) + 1
     const inRow = row === 0 ? first : columns
     const column = row === 0 ? at : (at - first) % columns
     const x = (100 - inRow * (size + gap) + gap) / 2 + column * (size + gap)
     const y = (100 - rows * (size + gap) + gap) / 2 + row * (size + gap)
-    return `<svg x="${x}" y="${y}" width="${size}" height="${size}" viewBox="0 0 100 100">${sent ? `<image href="${sent}" width="100" height="100" preserveAspectRatio="xMidYMid slice"/>` : face(seed, gender)}</svg>`
+    return `<svg x="${x}" y="${y}" width="${size}" height="${size}" viewBox="0 0 100 100">${uploadedAvatar ? `<image href="${uploadedAvatar}" width="100" height="100" preserveAspectRatio="xMidYMid slice"/>` : face(seed, gender)}</svg>`
   })
   return picture(`<rect width="100" height="100" fill="#E6EAED"/>${tiles.join('')}`)
 }

@@ -5,8 +5,8 @@ import { join } from 'node:path'
 import { renderAsync } from '@resvg/resvg-js'
 import { runFairly } from '../fairQueue'
 
-/** Wide enough for the largest avatar on a sharp display */
-const WIDTH = 400
+/** Width of pictures in pixels, unless the caller sets another: enough for the largest avatar on a sharp display */
+const DEFAULT_WIDTH = 400
 const MAX_CACHED = 400
 
 export interface Picture {
@@ -45,14 +45,17 @@ async function draw(svg: string, width: number, tag: string, isStored: boolean):
 
 interface Options {
   width?: number
-  /** Cache the picture on disk. Not for pictures that contain users' uploads. */
+  /**
+   * Whether to cache the picture on disk, too. Not for pictures that contain users' uploads: they must not outlive
+   * these.
+   */
   isStored?: boolean
 }
 
-/** Renders an SVG as PNG in a background thread: phones display PNG files many times faster. */
-export async function renderPng(svg: string, address: string, { width = WIDTH, isStored = false }: Options = {}): Promise<Picture> {
+/** Returns an SVG as PNG, from the cache if possible, because phones display PNG files many times faster. */
+export async function renderCachedPng(svg: string, clientIp: string, { width = DEFAULT_WIDTH, isStored = false }: Options = {}): Promise<Picture> {
   const tag = tagOf(svg, width)
-  return cache.get(tag) ?? runFairly(address, () => {
+  return cache.get(tag) ?? runFairly(clientIp, () => {
     const drawing = cache.get(tag) ?? pending.get(tag) ?? draw(svg, width, tag, isStored).finally(() => pending.delete(tag))
     if (drawing instanceof Promise)
       pending.set(tag, drawing)

@@ -144,6 +144,5 @@ export const SCENES = Object.keys(scenes) as SceneName[]
 /** Number of variants of each scene. Without a limit, anybody could fill the cache by requesting new numbers. */
 const VARIANTS = 100
 
-/** Draws a scene, 400 by 300. */
 export const drawScene = (name: SceneName, seed: number) =>
   `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 400 300">${scenes[name](createRandom((seed >>> 0) % VARIANTS))}</svg>`

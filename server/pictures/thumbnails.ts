@@ -3,27 +3,27 @@ import { Buffer } from 'node:buffer'
 import { MAX_AVATAR_PIXELS } from '@/wire/upload'
 import { createChildTask } from '../childTask'
 import { runFairly } from '../fairQueue'
-import { detectPictureFormat } from '../files/pictureFormat'
+import { detectPictureFormatAndSize } from '../files/pictureFormat'
 import { diskPathOf, MAX_PICTURE_SIZE } from '../files/store'
 import { Refusal } from '../refusal'
 
-/** A normal picture of a million pixels takes 15 ms. */
+/** Longest time for shrinking a picture. A normal one with a million pixels takes 15 ms. */
 const TIMEOUT_MS = 1500
-const MAX_KEPT = 1000
+const MAX_CACHED = 1000
 
 const shrink = createChildTask<{ path: string, type: string }, Uint8Array>(new URL('thumbnailProcess.ts', import.meta.url).href, TIMEOUT_MS)
-/** Cached thumbnails; undefined for a picture that can't be drawn, so that nobody tries again. */
+/** Cached thumbnails. A picture that can't be drawn is cached as undefined, so that the server doesn't try again. */
 const thumbnails = new Map<string, Promise<string | undefined>>()
-/** Includes the time, because ids start again after `/dev/reset`. */
+/** Returns a file's cache key. It includes the time of the upload, because file ids start again after `/dev/reset`. */
 const keyOf = ({ id, createtime }: Readonly<StoredFile>) => `${id} ${createtime}`
 
-async function draw(file: Readonly<StoredFile>, address: string): Promise<string | undefined> {
+async function draw(file: Readonly<StoredFile>, clientIp: string): Promise<string | undefined> {
   const path = diskPathOf(file)
   try {
-    const format = detectPictureFormat(path)
+    const format = detectPictureFormatAndSize(path)
     if (!format || format.pixels > MAX_AVATAR_PIXELS || file.size > MAX_PICTURE_SIZE)
       return undefined
-    const png = await runFairly(address, () => shrink({ path, type: format.type }))
+    const png = await runFairly(clientIp, () => shrink({ path, type: format.type }))
     return `data:image/png;base64,${Buffer.from(png).toString('base64')}`
   }
   catch (error) {
@@ -33,13 +33,13 @@ async function draw(file: Readonly<StoredFile>, address: string): Promise<string
   }
 }
 
-/** Returns a small copy of an uploaded picture, as a data URL. */
-export function getThumbnail(file: Readonly<StoredFile>, address: string): Promise<string | undefined> {
+/** Returns a small copy of an uploaded picture as a data URL, or undefined if it can't be drawn. */
+export function getThumbnailDataUrl(file: Readonly<StoredFile>, clientIp: string): Promise<string | undefined> {
   const key = keyOf(file)
-  const thumbnail = thumbnails.get(key) ?? draw(file, address)
+  const thumbnail = thumbnails.get(key) ?? draw(file, clientIp)
   thumbnails.delete(key)
   thumbnails.set(key, thumbnail)
-  if (thumbnails.size > MAX_KEPT)
+  if (thumbnails.size > MAX_CACHED)
     thumbnails.delete(thumbnails.keys().next().value!)
   return thumbnail
 }

@@ -4,43 +4,43 @@ import { POINTS_CATEGORIES } from '@/wire/bank'
 import { couponKinds, giveCoupon } from '../bank/coupons'
 import { changePoints } from '../bank/points'
 import { raiseMemberLimit } from '../messaging/groupLimits'
-import { ensureMember } from '../messaging/posting'
+import { ensureGroupMember } from '../messaging/posting'
 import { Refusal } from '../refusal'
 import { linkedPartnerOf } from '../world/partners'
-import { unusedRewards } from '../world/rewards'
+import { limitIncreases } from '../world/rewards'
 import { wheels } from '../world/wheels'
 import { registerAdReward } from './advertisements'
-import { checkIn, hasAdTaskLeft, recordTaskAdView } from './tasks'
+import { hasAdTaskLeft, recordCheckIn, recordTaskAdView } from './tasks'
 import { addAdSpins, ensureAdEarnsSpins } from './wheel'
 
-function ensureOwn(isOwn: boolean): void {
+function ensureOwnReward(isOwn: boolean): void {
   if (!isOwn)
     throw new Refusal('奖励已失效')
 }
 
 registerAdReward('group', {
-  ensureAllowed: ({ id }, { userId }) => ensureOwn(userId === String(id)),
-  reward: ({ id }) => void unusedRewards.add({ slot: 'group', target: id }),
+  ensureAllowed: ({ id }, { userId }) => ensureOwnReward(userId === String(id)),
+  reward: ({ id }) => void limitIncreases.add({ slot: 'group', target: id }),
 })
 
 registerAdReward('members', {
-  ensureAllowed: ({ id }, { extra }) => void ensureMember(id, Number(extra)),
+  ensureAllowed: ({ id }, { extra }) => void ensureGroupMember(id, Number(extra)),
   reward: (_, { extra }) => raiseMemberLimit(Number(extra)),
 })
 
-const wheelFor = ({ id }: Readonly<User>, { extra }: AdReward) => {
+const findOwnWheel = ({ id }: Readonly<User>, { extra }: AdReward) => {
   const wheel = wheels.get(Number(extra))
   return wheel?.uid === id ? wheel : undefined
 }
 registerAdReward('wheel', {
   ensureAllowed(actor, reward) {
-    const wheel = wheelFor(actor, reward)
+    const wheel = findOwnWheel(actor, reward)
     if (!wheel)
       throw new Refusal('奖励已失效')
     ensureAdEarnsSpins(wheel)
   },
   reward: (actor, reward) => {
-    const wheel = wheelFor(actor, reward)
+    const wheel = findOwnWheel(actor, reward)
     if (wheel)
       addAdSpins(wheel)
   },
@@ -48,7 +48,7 @@ registerAdReward('wheel', {
 
 registerAdReward('task', {
   ensureAllowed({ id }, { userId, extra = '' }) {
-    ensureOwn(linkedPartnerOf('kvt', id)?.username === userId)
+    ensureOwnReward(linkedPartnerOf('kvt', id)?.username === userId)
     if (!hasAdTaskLeft(id, extra))
       throw new Refusal('今天的广告已看完，明天再来吧')
   },
@@ -59,14 +59,14 @@ registerAdReward('task', {
   },
 })
 
-/** The reward for seven check-ins in a row: a train coupon */
-const TRAIN = 1
-const OFF_THE_FARE = 1
+/** The `type` and `couponType` of the coupon that seven check-ins in a row earn: a discount on a train fare */
+const TRAIN_COUPON = 1
+const FARE_DISCOUNT = 1
 
 registerAdReward('signIn', {
-  ensureAllowed: ({ userKey }, { userId }) => ensureOwn(userKey === userId),
+  ensureAllowed: ({ userKey }, { userId }) => ensureOwnReward(userKey === userId),
   reward: (actor, _, began) => {
-    const coupon = checkIn(actor.id, began) && couponKinds.all().find(({ type, couponType }) => type === TRAIN && couponType === OFF_THE_FARE)
+    const coupon = recordCheckIn(actor.id, began) && couponKinds.all().find(({ type, couponType }) => type === TRAIN_COUPON && couponType === FARE_DISCOUNT)
     if (coupon)
       giveCoupon(actor.id, coupon.id)
   },

@@ -3,7 +3,7 @@ import { afterAll, beforeAll, expect, it } from 'vitest'
 import { startOfChinaDay } from '@/common/time/china'
 import { DAY_MS } from '@/common/time/time'
 import { MIN_AD_MS } from '@/wire/advertisement'
-import { pointsBalanceOf } from '../bank/points'
+import { getPointsBalance } from '../bank/points'
 import { advanceClock, now } from '../clock'
 import { startTestServer } from '../testing'
 import { linkedPartnerOf } from '../world/partners'
@@ -32,11 +32,11 @@ it('rewards five advertisements for each device and fifteen for each user, watch
   const progress = async (device: string) => (await phone.get<TaskProgress>(`/kvt/taskProgress?deviceId=${device}`)).data
   for (let times = 0; times < 6; times++)
     await watch('a')
-  expect([await progress('a'), pointsBalanceOf(user.id)]).toMatchObject([{ maxTimes: 5, times: 5, flag: true }, '3.00'])
+  expect([await progress('a'), getPointsBalance(user.id)]).toMatchObject([{ maxTimes: 5, times: 5, flag: true }, '3.00'])
   for (let device = 0; device < 20; device++)
     await watch(`invented ${device}`)
   // The limit is announced beforehand, so that nobody watches for nothing.
-  expect([await progress('another'), pointsBalanceOf(user.id)]).toMatchObject([{ maxTimes: 1, times: 0 }, '7.50'])
+  expect([await progress('another'), getPointsBalance(user.id)]).toMatchObject([{ maxTimes: 1, times: 0 }, '7.50'])
 })
 
 it('counts a check-in for the day on which its advertisement started', async () => {

@@ -19,18 +19,17 @@ export const CARDS = ['Orvane卡', '神龙卡', '麒麟卡', '貔貅卡', '饕�
 
 type Slot = WheelPrize & { from?: number, to?: number }
 
-const points = (id: number, level: WheelPrize['level'], from: number, to: number): Slot => ({ id, level, type: WHEEL_PRIZE_TYPE.points, value: `${from}~${to}`, from, to })
-const ingots = (id: number, level: WheelPrize['level'], from: number, to: number): Slot => ({ id, level, type: WHEEL_PRIZE_TYPE.ingots, value: `${from}~${to}`, from, to })
-const card = (id: number, level: WheelPrize['level'], which: number): Slot => ({ id, level, type: WHEEL_PRIZE_TYPE.card, value: CARDS[which] })
+const pointsSlot = (id: number, level: WheelPrize['level'], from: number, to: number): Slot => ({ id, level, type: WHEEL_PRIZE_TYPE.points, value: `${from}~${to}`, from, to })
+const ingotsSlot = (id: number, level: WheelPrize['level'], from: number, to: number): Slot => ({ id, level, type: WHEEL_PRIZE_TYPE.ingots, value: `${from}~${to}`, from, to })
+const cardSlot = (id: number, level: WheelPrize['level'], which: number): Slot => ({ id, level, type: WHEEL_PRIZE_TYPE.card, value: CARDS[which] })
 
-/** The prizes on the wheel in each stage, in display order */
+/** The prizes on the wheel in its three stages (points, ingots, cards), in display order */
 const SLOTS: Slot[][] = [
-  [points(1, 1, 10, 15), points(2, 2, 5, 9), points(3, 3, 3, 5), points(4, 4, 0.01, 0.05), points(5, 1, 10, 15), points(6, 2, 5, 9), points(7, 3, 3, 5), points(8, 4, 0.01, 0.05)],
-  [ingots(1, 1, 5, 8), ingots(2, 2, 3, 5), ingots(3, 3, 1, 3), ingots(4, 2, 3, 5), ingots(5, 1, 5, 8), ingots(6, 2, 3, 5), ingots(7, 3, 1, 3), ingots(8, 3, 1, 3)],
-  [card(1, 1, 0), card(2, 2, 1), card(3, 3, 2), card(4, 1, 3), card(5, 2, 4), card(6, 3, 1), card(7, 2, 2), card(8, 3, 3)],
+  [pointsSlot(1, 1, 10, 15), pointsSlot(2, 2, 5, 9), pointsSlot(3, 3, 3, 5), pointsSlot(4, 4, 0.01, 0.05), pointsSlot(5, 1, 10, 15), pointsSlot(6, 2, 5, 9), pointsSlot(7, 3, 3, 5), pointsSlot(8, 4, 0.01, 0.05)],
+  [ingotsSlot(1, 1, 5, 8), ingotsSlot(2, 2, 3, 5), ingotsSlot(3, 3, 1, 3), ingotsSlot(4, 2, 3, 5), ingotsSlot(5, 1, 5, 8), ingotsSlot(6, 2, 3, 5), ingotsSlot(7, 3, 1, 3), ingotsSlot(8, 3, 1, 3)],
+  [cardSlot(1, 1, 0), cardSlot(2, 2, 1), cardSlot(3, 3, 2), cardSlot(4, 1, 3), cardSlot(5, 2, 4), cardSlot(6, 3, 1), cardSlot(7, 2, 2), cardSlot(8, 3, 3)],
 ]
 
-/** All prizes have the same chance. */
 const pickRandom = <T>(list: readonly T[]): T => list[Math.floor(Math.random() * list.length)]
 
 function stageOf({ score, ingots }: Readonly<Wheel>): 0 | 1 | 2 {
@@ -39,7 +38,7 @@ function stageOf({ score, ingots }: Readonly<Wheel>): 0 | 1 | 2 {
   return ingots < TARGET_INGOTS ? WHEEL_STAGE.ingots : WHEEL_STAGE.cards
 }
 
-const hasAll = (cards: readonly number[]) => cards.every(count => count > 0)
+const hasAllCards = (cards: readonly number[]) => cards.every(count => count > 0)
 
 function stateOf(wheel: Readonly<Wheel>) {
   if (!linkedPartnerOf('kvt', wheel.uid))
@@ -49,7 +48,7 @@ function stateOf(wheel: Readonly<Wheel>) {
   return wheel.until <= now() ? PLAYER_STATE.late : PLAYER_STATE.running
 }
 
-/** Returns the user's current wheel. A new one starts a day after the last has ended. */
+/** Returns the user's latest wheel, or creates a new one if that was won or expired more than a day ago. */
 export function getOrCreateWheel(uid: number): Readonly<Wheel> {
   const last = lastWheelOf(uid)
   if (last && (last.won ?? last.until) + DAY_MS > now())
@@ -74,7 +73,7 @@ export function toWheelActivity(wheel: Readonly<Wheel>): WheelActivity {
     wdStatus: WHEEL_STATE.running,
     expireStatus: stateOf(wheel),
     scheduleStatus: stage,
-    isCardCollected: hasAll(cards),
+    isCardCollected: hasAllCards(cards),
     orvaneCardCount,
     dragonCardCount,
     kirinCardCount,
@@ -85,12 +84,12 @@ export function toWheelActivity(wheel: Readonly<Wheel>): WheelActivity {
   }
 }
 
-export const prizesOf = (wheel: Readonly<Wheel>): WheelPrize[] => SLOTS[stageOf(wheel)].map(({ id, level, type, value }) => ({ id, level, type, value }))
+export const availablePrizesOf = (wheel: Readonly<Wheel>): WheelPrize[] => SLOTS[stageOf(wheel)].map(({ id, level, type, value }) => ({ id, level, type, value }))
 
-export function spinCountsOf({ id, spins, watched }: Readonly<Wheel>): WheelSpins {
-  const helped = assistsFor(id)
-  const newUserCount = helped.filter(({ isNew }) => isNew).length
-  return { usableSpinCount: spins, adCount: watched, newUserCount, regularUserCount: helped.length - newUserCount }
+export function toWheelSpins({ id, spins, watched }: Readonly<Wheel>): WheelSpins {
+  const receivedAssists = assistsFor(id)
+  const newUserCount = receivedAssists.filter(({ isNew }) => isNew).length
+  return { usableSpinCount: spins, adCount: watched, newUserCount, regularUserCount: receivedAssists.length - newUserCount }
 }
 
 function ensureRunning(wheel: Readonly<Wheel>): void {
@@ -99,7 +98,7 @@ function ensureRunning(wheel: Readonly<Wheel>): void {
     throw new Refusal(state === PLAYER_STATE.paid ? '本次活动已领取' : '活动已结束')
 }
 
-/** Picks a prize at random, or the one chosen in the `/dev` panel if this stage has it. */
+/** Picks a random prize, or the one set under `/dev` if the current stage of the wheel has such a prize. */
 function pickPrize(slots: Slot[], requested?: string): { slot: Slot, value: string } {
   const isAmount = Number(requested) > 0
   const slot = slots.find(({ value }) => value === requested) ?? pickRandom(isAmount ? slots.filter(({ level }) => level !== 4) : slots)
@@ -112,7 +111,7 @@ function pickPrize(slots: Slot[], requested?: string): { slot: Slot, value: stri
   return { slot, value: String(Math.floor(from * steps + Math.random() * ((to - from) * steps + 1)) / steps) }
 }
 
-/** The points are paid a day after the collection is complete. */
+/** Pays the points for a complete collection of cards, a day after the last card was won. */
 const payout = defineScheduledJob('wheelPaysOut', (id: number) => {
   const wheel = wheels.get(id)
   if (wheel)
@@ -126,7 +125,7 @@ export function drawPrize(wheel: Readonly<Wheel>, requested?: string): WheelPriz
   const stage = stageOf(wheel)
   const { slot: { id, level, type }, value } = pickPrize(SLOTS[stage], requested)
   const cards = wheel.cards.map((count, place) => count + Number(CARDS[place] === value))
-  const won = hasAll(cards)
+  const won = hasAllCards(cards)
   wheels.change(wheel.id, {
     spins: wheel.spins - 1,
     cards,
@@ -143,21 +142,24 @@ export function drawPrize(wheel: Readonly<Wheel>, requested?: string): WheelPriz
 export const formatPrize = ({ type, value }: Pick<PrizeDraw, 'type' | 'value'>): string =>
   type === WHEEL_PRIZE_TYPE.card ? value : `${value}${type === WHEEL_PRIZE_TYPE.points ? '工分' : '元宝'}`
 
-/** A new user has registered within the last day and verified their identity. */
+/**
+ * Whether the user has registered within the last day and verified their identity. The help of new users earns more
+ * spins.
+ */
 function isNewUser(uid: number): boolean {
   return now() - (users.get(uid)?.createtime ?? 0) < DAY_MS && !!identities.get(uid)
 }
 
-/** Gives the wheel's owner extra spins. Each friend can do that once for each wheel. */
+/** Gives the wheel's owner extra spins for the help of the user `uid`, who can help only once with each wheel. */
 export function addFriendSpins(wheel: Readonly<Wheel>, uid: number): void {
   if (wheel.uid === uid)
     throw new Refusal('不能为自己助力')
   ensureRunning(wheel)
-  const helped = assistsFor(wheel.id)
-  if (helped.some(one => one.uid === uid))
+  const receivedAssists = assistsFor(wheel.id)
+  if (receivedAssists.some(one => one.uid === uid))
     throw new Refusal('您已为好友助力过了')
   const isNew = isNewUser(uid)
-  if (!isNew && helped.filter(one => !one.isNew).length >= MAX_EXTRA_SPINS.regularUsers)
+  if (!isNew && receivedAssists.filter(one => !one.isNew).length >= MAX_EXTRA_SPINS.regularUsers)
     throw new Refusal('好友的助力次数已满')
   assists.add({ wheel: wheel.id, uid, time: now(), isNew })
   wheels.change(wheel.id, { spins: wheel.spins + (isNew ? EXTRA_SPINS.newUser : EXTRA_SPINS.regularUser) })
@@ -165,7 +167,6 @@ export function addFriendSpins(wheel: Readonly<Wheel>, uid: number): void {
 
 export const spinsPerHelper = (isNew: boolean): number => isNew ? EXTRA_SPINS.newUser : EXTRA_SPINS.regularUser
 
-/** Throws when watching an advertisement would earn no spins. */
 export function ensureAdEarnsSpins(wheel: Readonly<Wheel>): void {
   ensureRunning(wheel)
   if (wheel.watched >= MAX_EXTRA_SPINS.watched)

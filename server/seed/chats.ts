@@ -4,12 +4,12 @@ import { contactContent, photoContent, placeContent, stickerContent } from './co
 export type Line = [minutesAgo: number, from: number, content: Content]
 
 export interface Chat {
-  /** Two users, or a group */
+  /** The ids of two users, or of a group */
   between: [number, number] | { group: number }
   lines: Line[]
 }
 
-export const createSeededChats = (): Chat[] => [
+export const getChatsToSeed = (): Chat[] => [
   { between: [1, 2], lines: [
     [1502, 2, '周六去爬山吗？天气预报说是晴天'],
     [1498, 1, '去！几点出发'],
@@ -64,7 +64,7 @@ export const createSeededChats = (): Chat[] => [
   { between: { group: 5 }, lines: [[560, 9, '周四晚八点，两片场地'], [540, 7, '算我一个'], [538, 5, '+1']] },
 ]
 
-/** Older small talk, for pairs of users without recent messages */
+/** Messages with their answers, for pairs of users who have no recent chat */
 export const SMALL_TALK: [one: string, other: string][] = [
   ['上次借你的书看完了，改天还你', '不急，喜欢就多看两天'],
   ['生日快乐！', '谢谢谢谢，改天请你喝咖啡'],

@@ -5,7 +5,10 @@ import { now } from '../clock'
 const NOTES = '1. 每笔订单限用一张，不可与其他优惠同享。\n2. 下单时在“优惠券”中选择，订单取消或出票失败后自动退回。\n3. 请在有效期内使用，过期作废，工分不退。'
 const COVERS = { 1: 'train', 2: 'plane', 3: 'hotel' }
 
-/** The coupons in the points mall. Seven check-ins in a row also earn the first one. */
+/**
+ * Creates the coupons of the points mall and gives the first user some. Seven check-ins in a row also earn the first
+ * kind.
+ */
 export function seedCoupons(): void {
   const kinds: [name: string, type: 1 | 2 | 3, couponType: 1 | 2, points: string, price: string, reach: string, left: number][] = [
     ['火车票5元代金券', 1, 1, '20', '5', '50', 86],

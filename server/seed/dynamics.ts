@@ -4,7 +4,7 @@ import { join } from 'node:path'
 import { formatTime } from '@/common/time/time'
 import { INTERACTION, INTERACTION_PART } from '@/wire/interaction'
 import { now } from '../clock'
-import { filesFolder, storeFile } from '../files/store'
+import { filesFolder, storeOrReplaceFile } from '../files/store'
 import { scenePictureName } from '../pictures/defaultPicture'
 import { comments } from '../world/dynamicComments'
 import { dynamicCollects, dynamicLikes, dynamics, EVERYBODY, REVIEWED } from '../world/dynamics'
@@ -15,7 +15,7 @@ import { userFollows } from '../world/userFollows'
 const HOUR = 3_600_000
 const DAY = 24 * HOUR
 
-/** Seeded posts, latest first, with the kinds of their pictures */
+/** Seeded short posts, latest first, with the scenes on their pictures */
 const POSTS: [uid: number, text: string, pictures?: SceneName[]][] = [
   [2, '周末的山顶，风是甜的。', ['hills', 'hills', 'field']],
   [6, '新画的秋天，送给每一个早起的人。', ['autumn', 'plant']],
@@ -41,7 +41,7 @@ const POSTS: [uid: number, text: string, pictures?: SceneName[]][] = [
   [1, '认真吃早饭的人，运气不会差。', ['noodles']],
 ]
 
-/** Posts with videos from the folder `videos` */
+/** Seeded short posts with a video from the folder `videos`; `at` is their age in hours. */
 const VIDEOS: [uid: number, text: string, film: string, poster: [SceneName, number], at: number][] = [
   [6, '闭上眼睛，听一听海。', 'sea', ['sea', 31], 2],
   [2, '今晚的风，和今晚的灯。', 'city', ['city', 12], 30],
@@ -56,11 +56,11 @@ const COMMENTS: [uid: number, text: string, replies?: [uid: number, text: string
   [12, '哈哈哈哈，同感'],
 ]
 
-/** Follows between users. The first two users have mutual follows, followers and followed users. */
+/** The users whom each user follows. The first two users have mutual follows, followers and followed users. */
 const FOLLOWS: Record<number, number[]> = { 1: [2, 4, 6, 8, 10, 12, 20], 2: [1, 4, 5], 3: [1], 4: [1, 2], 5: [1, 2], 6: [1], 9: [2, 5], 11: [1, 6], 13: [1], 14: [1, 2], 15: [6] }
 
 /** Gives each post a different number of likes or saves. */
-function addMarks({ all }: typeof dynamicLikes, share: number): void {
+function addLikesOrSaves({ all }: typeof dynamicLikes, share: number): void {
   for (const { id, uid } of dynamics.all()) {
     for (let fan = 1; fan <= 16; fan++) {
       if (fan !== uid && (id * 2 + fan) % 9 < (id % 4 + 1) * share)
@@ -73,7 +73,7 @@ function seedVideos(): void {
   for (const [uid, text, film, poster, hours] of VIDEOS) {
     const [path, name] = [join(filesFolder(), `arriving-${film}`), `${film}.mp4`]
     copyFileSync(new URL(`videos/${name}`, import.meta.url), path)
-    storeFile({ path, type: 'video/mp4', size: statSync(path).size }, 'album', name, { id: uid })
+    storeOrReplaceFile({ path, type: 'video/mp4', size: statSync(path).size }, 'album', name, { id: uid })
     dynamics.add({
       uid,
       text,
@@ -88,7 +88,7 @@ function seedVideos(): void {
   }
 }
 
-/** Gives most posts a few comments. */
+/** Gives most posts a few comments, and notifies their authors. */
 function seedComments(): void {
   for (const { id, createTime, uid: author } of dynamics.all()) {
     COMMENTS.slice(id % 3, id % 3 + id % 4).forEach(([uid, content, replies = []], at) => {
@@ -100,7 +100,7 @@ function seedComments(): void {
   }
 }
 
-export function seedDynamics(): void {
+export function seedDynamicsAndFollows(): void {
   for (const [at, [uid, text, pictures = []]] of [...POSTS.entries()].reverse()) {
     dynamics.add({
       uid,
@@ -117,8 +117,8 @@ export function seedDynamics(): void {
   }
   seedVideos()
   seedComments()
-  addMarks(dynamicLikes, 2)
-  addMarks(dynamicCollects, 0.7)
+  addLikesOrSaves(dynamicLikes, 2)
+  addLikesOrSaves(dynamicCollects, 0.7)
   for (const [uid, followed] of Object.entries(FOLLOWS))
     followed.forEach(followUid => userFollows.add({ uid: Number(uid), followUid }))
   const openAt = new Date(now() + DAY).setHours(20, 30, 0, 0)

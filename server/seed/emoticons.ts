@@ -2,7 +2,7 @@ import { EMOTICON_CHARACTERS } from '../pictures/emoticons'
 import { emoticonItems, emoticons, emoticonSubscriptions } from '../world/emoticons'
 import { MAIN_USERS } from './people'
 
-/** Creates the emoticon packs. The first one is installed for the main users. */
+/** Creates the emoticon packs and installs the first one for the main users. */
 export function seedEmoticons(): void {
   EMOTICON_CHARACTERS.forEach(({ name, description, moods }, figure) => {
     const { id: emoticonId } = emoticons.add({ name, description, type: 0, state: 1 })

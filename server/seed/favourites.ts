@@ -6,7 +6,7 @@ import { linkContent, photoContent, placeContent } from './contents'
 
 const HOUR = 3_600_000
 
-/** The first user's saved messages: hours since saving, author, content */
+/** The first user's saved messages, latest first */
 const SAVED: [hoursAgo: number, by: number, what: Content][] = [
   [1, 2, '周六早上七点在东门集合，记得带水和帽子。'],
   [5, 2, photoContent('hills', 2)],

@@ -1,18 +1,18 @@
 import { randomUUID } from 'node:crypto'
 import { MANAGER, MEMBER, OWNER } from '@/wire/group'
 import { now } from '../clock'
-import { addMember } from '../messaging/membership'
+import { addMemberToGroup } from '../messaging/membership'
 import { groups, robots } from '../world/groups'
 import { users } from '../world/people'
 
-/** The groups are older than their first messages. */
+/** Age of the seeded groups: they must be older than their first messages. */
 const GROUP_AGE_MS = 90 * 24 * 3600_000
 
 function createGroup(name: string, notice: string, [owner, ...others]: number[], managers: number): void {
   const createtime = now() - GROUP_AGE_MS
   const group = groups.add({ uid: owner, name, notice, state: 0, allowjoin: 0, createtime })
-  addMember(group, owner, OWNER)
-  others.forEach((uid, at) => addMember(group, uid, at < managers ? MANAGER : MEMBER))
+  addMemberToGroup(group, owner, OWNER)
+  others.forEach((uid, at) => addMemberToGroup(group, uid, at < managers ? MANAGER : MEMBER))
 }
 
 export function seedGroups(): void {

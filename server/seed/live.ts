@@ -10,7 +10,7 @@ import { MAIN_USERS } from './people'
 const MINUTE = 60_000
 const INITIAL_DIAMONDS = 2000
 
-/** Live rooms that always run, with videos in place of cameras, so that new users find something to watch */
+/** Live rooms that are always open, with videos in place of cameras, so that new users find something to watch */
 const ON_AIR: [uid: number, title: string, cover: [SceneName, number], city: string, film: string, type: 0 | 1][] = [
   [6, '陪你看一会儿海', ['sea', 31], '杭州市', 'sea', ROOM_TYPE.video],
   [20, '花田直播，风吹到哪里算哪里', ['field', 5], '昆明市', 'field', ROOM_TYPE.video],
@@ -18,7 +18,7 @@ const ON_AIR: [uid: number, title: string, cover: [SceneName, number], city: str
   [4, '晚安电台：今天过得怎么样', ['lamp', 3], '杭州市', 'sea', ROOM_TYPE.voice],
 ]
 
-export function seedLive(): void {
+export function seedLiveRoomsAndDiamonds(): void {
   MAIN_USERS.forEach((_, at) => changeDiamonds(at + 1, INITIAL_DIAMONDS, '新人礼包'))
   for (const [at, [uid, liveTitle, cover, cityName, film, type]] of ON_AIR.entries()) {
     const startTime = now() - (at * 17 + 9) * MINUTE

@@ -14,7 +14,7 @@ interface Story {
   pictures?: SceneName[]
   place?: [name: string, address: string, lng: number, lat: number]
   likes?: number[]
-  /** An optional third value is the index of the comment that this one replies to. */
+  /** A comment with a third value is a reply: `to` is the index of the comment that it answers. */
   comments?: [uid: number, text: string, to?: number][]
 }
 
@@ -33,7 +33,7 @@ const STORIES: Story[] = [
   { hoursAgo: 800, by: 1, text: '新的一个月，继续读书、散步、早点睡。', likes: [4] },
 ]
 
-/** The size of seeded pictures */
+/** Width and height of the seeded pictures, in pixels */
 const [ow, oh] = [960, 720]
 const { width: tw, height: th } = scaleImage(ow, oh)
 

@@ -1,24 +1,27 @@
 import { DAY_MS } from '@/common/time/time'
-import { quorvelUsernameOf } from '../bank/accounts'
+import { createPartnerUsername } from '../bank/accounts'
 import { addMembershipDays } from '../bank/membership'
-import { createPayPasswordVerifier, SEEDED_PAY_PASSWORD } from '../bank/payPassword'
+import { hashPayPassword, SEEDED_PAY_PASSWORD } from '../bank/payPassword'
 import { now } from '../clock'
 import { partners } from '../world/partners'
 import { users } from '../world/people'
 import { seededPasswordVerifier, seededTelephone } from './people'
 
-/** Users whose identity the sister platform has verified */
+/** Identity card numbers that the sister platform has verified, by user name on that platform */
 const VERIFIED: Record<string, string> = { KM100001: '11010119900307123X', KM100002: '330106198811020018' }
 
-/** The user whose account on the sister platform isn't linked */
+/** The user who hasn't linked an account on the sister platform, to try out linking */
 const UNLINKED_USER = 2
 
-/** Creates partner accounts. All but one user have a linked one; two accounts belong to people who haven't joined yet. */
-export async function seedPartners(): Promise<void> {
+/**
+ * Creates accounts on the sister platforms. All users but one have linked theirs; two accounts belong to people who
+ * haven't joined Mivora yet.
+ */
+export async function seedPartnerAccounts(): Promise<void> {
   const verifier = await seededPasswordVerifier()
-  const payPassword = createPayPasswordVerifier(SEEDED_PAY_PASSWORD)
+  const payPassword = hashPayPassword(SEEDED_PAY_PASSWORD)
   for (const { id, name, telephone, userBoundType } of users.all()) {
-    const username = quorvelUsernameOf(id)
+    const username = createPartnerUsername(id)
     const isBound = id !== UNLINKED_USER
     partners.add({
       platform: 'kvt',

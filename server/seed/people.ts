@@ -4,13 +4,13 @@ import { createVerifierFromPassword } from '../signIn/passwords'
 import { setPassword } from '../world/passwords'
 import { befriend, users } from '../world/people'
 
-/** The seeded users. All have this password; their telephone numbers start at +8613800000001. */
+/** The password of all seeded users. Their telephone numbers start at +8613800000001. */
 export const SEEDED_PASSWORD = 'abcd1234'
 const FIRST_TELEPHONE = 13_800_000_001
 const WOMAN = 0
 const MAN = 1
 
-/** The ten main users, with different badges, so that each can be seen */
+/** The ten main users. They have different badges, to try out how each looks. */
 export const MAIN_USERS: [name: string, gender: number, motto: string, more?: Partial<User>][] = [
   ['陈雨', WOMAN, '把日子过成喜欢的样子', { isVip: true, userBoundType: 'kvt', imGrade: 18, gyDonateAmount: 520 }],
   ['林晓峰', MAN, '山野，咖啡，和一点点代码', { imGrade: 6 }],
@@ -28,16 +28,16 @@ const SURNAMES = '张刘杨黄徐马朱胡郭高罗郑梁谢宋唐许邓冯韩�
 const GIVEN = ['子涵', '佳怡', '宇航', '梓萱', '文博', '雅琴', '志强', '晨曦', '建国', '诗雨', '俊杰', '欣然', '海涛', '梦琪', '天宇', '慧敏', '国栋', '若曦', '立新', '小曼', '鹏飞', '丽华', '睿', '芳', '博文']
 
 export const seededTelephone = (place: number) => `+86${FIRST_TELEPHONE + place}`
-/** Other users, who fill large groups */
+/** Names of the other seeded users, who fill the large groups */
 const NEIGHBOURS = [...SURNAMES].map((surname, at) => `${surname}${GIVEN[(at * 7) % GIVEN.length]}`)
 
 const FEMALE_NAMES = /佳怡|梓萱|雅琴|诗雨|欣然|梦琪|慧敏|若曦|小曼|丽华|芳|子涵|晨曦/
 
 const MOTTOS = ['', '平安喜乐', '种花养草，读书喝茶', '', '热爱可抵岁月漫长', '在路上', '早睡早起', '', '努力生活中', '一期一会', '', '认真吃饭']
 
-let password: ReturnType<typeof createVerifierFromPassword> | undefined
-/** Hashes the password only once, because that is slow. All seeded users share the salt. */
-export const seededPasswordVerifier = () => password ??= createVerifierFromPassword(SEEDED_PASSWORD, '')
+let passwordVerifier: ReturnType<typeof createVerifierFromPassword> | undefined
+/** Returns the hash of the seeded password. Hashing is slow, so all seeded users share one hash with its salt. */
+export const seededPasswordVerifier = () => passwordVerifier ??= createVerifierFromPassword(SEEDED_PASSWORD, '')
 
 export async function seedPerson(fields: Partial<User> & Pick<User, 'name'>): Promise<Readonly<User>> {
   const verifier = await seededPasswordVerifier()

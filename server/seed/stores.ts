@@ -7,7 +7,7 @@ import { join } from 'node:path'
 import gcoord from 'gcoord'
 import { STORE_NATURE, STORE_STATE } from '@/wire/merchants'
 import { now } from '../clock'
-import { filesFolder, storeFile } from '../files/store'
+import { filesFolder, storeOrReplaceFile } from '../files/store'
 import { CITIES, districtAt, findNearestCity } from '../map/cities'
 import { placesNear } from '../map/places'
 import { scenePictureName } from '../pictures/defaultPicture'
@@ -16,10 +16,10 @@ import { STORE_TYPES, storeReviews, stores } from '../world/stores'
 
 const DAY = 24 * 3_600_000
 
-/** The position of a phone that `/dev` moves to Hangzhou, in the coordinates of Chinese maps */
+/** Where the `/dev` panel puts a phone that it moves to Hangzhou, converted to the coordinates of Chinese maps */
 const [longitude, latitude] = gcoord.transform([120.1505, 30.2741], gcoord.WGS84, gcoord.GCJ02)
 const HANGZHOU: Position = { latitude, longitude }
-/** Most merchants are near that position, the others in these cities. */
+/** Number of seeded merchants near the centre of Hangzhou; the others are in the cities listed in `ELSEWHERE`. */
 const NEARBY_COUNT = 34
 const ELSEWHERE: [city: string, count: number][] = [['北京市', 7], ['成都市', 4], ['西安市', 4], ['武汉市', 4], ['广州市', 2], ['深圳市', 1], ['厦门市', 2], ['福州市', 2]]
 
@@ -51,12 +51,12 @@ const FILM = 'sea.mp4'
 function storeSampleVideo(): StoredMedia {
   const path = join(filesFolder(), 'arriving-review')
   copyFileSync(new URL(`videos/${FILM}`, import.meta.url), path)
-  storeFile({ path, type: 'video/mp4', size: statSync(path).size }, 'evaluate', FILM, { id: 4 })
+  storeOrReplaceFile({ path, type: 'video/mp4', size: statSync(path).size }, 'evaluate', FILM, { id: 4 })
   return { video: FILM, videoImage: scenePictureName('sea', 31) }
 }
 
-/** Adds reviews: more than one page for the first merchant, none for the second. */
-function seedReviews(storeId: number, at: number, scenes: SceneName[], film: StoredMedia): void {
+/** Adds a merchant's reviews: more than one page for the first merchant and none for the second, to try out both. */
+function seedStoreReviews(storeId: number, at: number, scenes: SceneName[], film: StoredMedia): void {
   const count = at === 0 ? 26 : at === 1 ? 0 : 1 + at * 5 % 7
   for (let review = count; review > 0; review--) {
     const [score, content] = REVIEWS[(at + review * 3) % REVIEWS.length]
@@ -78,7 +78,7 @@ interface MerchantSite extends Position {
   address: string
 }
 
-/** Finds shops on the map around a position, at growing distance. */
+/** Finds `count` shops on the map, searching from the middle outwards. */
 function findSites(middle: Position, count: number, reach_km: number): MerchantSite[] {
   const taken = new Map<string, MerchantSite>()
   for (let turn = 0; taken.size < count; turn++) {
@@ -98,7 +98,7 @@ export function seedStores(): void {
   for (const [at, { name: storeName, address, ...place }] of spots.entries()) {
     const city = findNearestCity(place)!
     const [, type, scenes, introduce] = KINDS.find(([ending]) => storeName.endsWith(ending))!
-    // The first merchant stands exactly where the phone is.
+    // The first merchant is exactly at the position of the phone, to try out a distance of 0.
     const { latitude: lat, longitude: lng } = at === 0 ? HANGZHOU : place
     const { id } = stores.add({
       uid: at === 0 ? 1 : at === 3 ? 4 : 0,
@@ -125,6 +125,6 @@ export function seedStores(): void {
       auditIdea: '',
       createTime: now() - (90 - at) * DAY,
     })
-    seedReviews(id, at, scenes, film)
+    seedStoreReviews(id, at, scenes, film)
   }
 }

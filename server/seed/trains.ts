@@ -5,13 +5,13 @@ import { DAY_MS } from '@/common/time/time'
 import { SEAT_TYPE, TRAIN_ORDER_STATUS } from '@/wire/trains'
 import { now } from '../clock'
 import { createTrainOrder } from '../trains/booking'
-import { setStatusOfAllTickets } from '../trains/orderState'
-import { linkSampleRailAccount } from '../trains/passengers'
-import { TICKET } from '../trains/states'
+import { withStatusForAllTickets } from '../trains/orderState'
+import { linkSampleAccountWithPassengers } from '../trains/passengers'
+import { TICKET_STATUS } from '../trains/states'
 import { trainsBetween } from '../trains/timetable'
 import { trainOrderByNumber, trainOrders } from '../world/trains'
 
-/** The user whose account has train orders */
+/** Id of the user who has seeded train orders */
 const TRAVELLER = 1
 
 function createSeatRequest(from: string, to: string, days: number, passengerIds: number[]): TrainSeatRequest {
@@ -20,18 +20,20 @@ function createSeatRequest(from: string, to: string, days: number, passengerIds:
   return { ...train, isChooseSeats: true, seatType: SEAT_TYPE.second, passengerIds, chooseSeats: '1A1C2F'.slice(0, passengerIds.length * 2), chooseSleeper: '' }
 }
 
-/** Completes an order and gives it a fixed number. */
-function completeOrder(number: string, orderNo: string, status: number, ticket: number): void {
+/**
+ * Puts a new order into the given state at once, and gives it a short number that is the same in every seeded world.
+ */
+function setOrderStatus(number: string, orderNo: string, status: number, ticket: number): void {
   const [order] = trainOrderByNumber(orderNo)
   const fields: Partial<TrainOrderRecord> = { orderNo: number, status, paidAt: status === TRAIN_ORDER_STATUS.booked ? now() - DAY_MS : 0 }
-  trainOrders.change(order.id, { ...fields, rides: order.rides.map((ride: Ride) => setStatusOfAllTickets(ride, ticket)) })
+  trainOrders.change(order.id, { ...fields, rides: order.rides.map((ride: Ride) => withStatusForAllTickets(ride, ticket)) })
 }
 
 export function seedTrainOrders(): void {
-  const ids = linkSampleRailAccount(TRAVELLER, ['陈雨', '林晓峰', '欧阳慧敏']).map(({ id }) => id)
+  const ids = linkSampleAccountWithPassengers(TRAVELLER, ['陈雨', '林晓峰', '欧阳慧敏']).map(({ id }) => id)
   const contact = { contactName: '陈雨', contactMobile: '13800000001', isReturnParam: 0 }
-  completeOrder('T1', createTrainOrder(TRAVELLER, { ...contact, ...createSeatRequest('杭州', '北京', 9, ids.slice(0, 2)) }), TRAIN_ORDER_STATUS.booked, TICKET.booked)
-  completeOrder('T2', createTrainOrder(TRAVELLER, { ...contact, ...createSeatRequest('上海', '杭州', 3, ids.slice(2)) }), TRAIN_ORDER_STATUS.cancelled, TICKET.cancelled)
+  setOrderStatus('T1', createTrainOrder(TRAVELLER, { ...contact, ...createSeatRequest('杭州', '北京', 9, ids.slice(0, 2)) }), TRAIN_ORDER_STATUS.booked, TICKET_STATUS.booked)
+  setOrderStatus('T2', createTrainOrder(TRAVELLER, { ...contact, ...createSeatRequest('上海', '杭州', 3, ids.slice(2)) }), TRAIN_ORDER_STATUS.cancelled, TICKET_STATUS.cancelled)
   const there = createSeatRequest('杭州', '厦门', 11, ids.slice(0, 1))
-  completeOrder('T3', createTrainOrder(TRAVELLER, { ...contact, ...there, isReturnParam: 1, returnOrderRequest: createSeatRequest('厦门', '杭州', 13, ids.slice(0, 1)) }), TRAIN_ORDER_STATUS.booked, TICKET.booked)
+  setOrderStatus('T3', createTrainOrder(TRAVELLER, { ...contact, ...there, isReturnParam: 1, returnOrderRequest: createSeatRequest('厦门', '杭州', 13, ids.slice(0, 1)) }), TRAIN_ORDER_STATUS.booked, TICKET_STATUS.booked)
 }

@@ -4,9 +4,9 @@ import { now } from '../clock'
 import { CARDS, getOrCreateWheel } from '../promotions/wheel'
 import { wheels } from '../world/wheels'
 
-/** The user whose wheel the sample mini program shares, see `server/areas/appletInfo.ts` */
+/** Id of the user whose wheel of fortune the sample mini program shares, see `server/areas/appletInfo.ts` */
 const PLAYER = 1
-/** Users who have completed the collection, and how many days ago */
+/** Ids of users who have collected all cards of their wheel, and how many days ago */
 const WINNERS = [[9, 12], [5, 9], [7, 6], [3, 4], [8, 2]] as const
 
 export function seedWheels(): void {

@@ -1,7 +1,7 @@
 import type { Fields } from '../fields'
 import type { Address } from '../world/shop/buyers'
 import type { Goods } from '../world/shop/goods'
-import type { Order } from '../world/shop/orders'
+import type { ShopOrderRecord } from '../world/shop/orders'
 import type { Sku } from '@/wire/shop'
 import { addAmounts, isSameAmount, multiplyAmount } from '@/common/amounts'
 import { formatChinaTime } from '@/common/time/china'
@@ -10,24 +10,24 @@ import { MAX_QUANTITY, SHOP_ORDER_STATUS, SHOP_PAY_STATUS } from '@/wire/shop'
 import { createPriceChangedRefusal } from '../bank/priceChanged'
 import { now } from '../clock'
 import { Refusal } from '../refusal'
-import { findSku, formatSpecs, goods, shops } from '../world/shop/goods'
+import { findSku, formatVariant, goods, shops } from '../world/shop/goods'
 import { orders } from '../world/shop/orders'
 import { orderExpiry } from './orders'
 
-/** Goods in the chosen variant and quantity */
+/** Goods to buy, in the chosen variant and quantity */
 export interface Purchase {
   item: Readonly<Goods>
   sku: Sku
   quantity: number
 }
 
-export function checkQuantity(quantity: number): number {
+export function ensureValidQuantity(quantity: number): number {
   if (!Number.isInteger(quantity) || quantity < 1 || quantity > MAX_QUANTITY)
     throw new Refusal('购买数量有误')
   return quantity
 }
 
-export function getVariant(goodsId: number, skuId: number): Pick<Purchase, 'item' | 'sku'> {
+export function getVariantOnSale(goodsId: number, skuId: number): Pick<Purchase, 'item' | 'sku'> {
   const item = goods.get(goodsId)
   if (!item?.onSale)
     throw new Refusal('商品已下架')
@@ -37,27 +37,30 @@ export function getVariant(goodsId: number, skuId: number): Pick<Purchase, 'item
   return { item, sku }
 }
 
-export const getRequestedVariant = (fields: Fields, goodsId = fields.number('productId')) => getVariant(goodsId, fields.number('skuId', 0))
+export const getRequestedVariant = (fields: Fields, goodsId = fields.number('productId')) => getVariantOnSale(goodsId, fields.number('skuId', 0))
 
-/** The price of goods in money and points, and their shipping cost */
-export const totalPriceOf = (purchases: readonly Purchase[]) => ({
+/** Returns the price of the goods in money and in points, and separately the shipping cost. */
+export const calculatePurchaseTotals = (purchases: readonly Purchase[]) => ({
   totalAmount: addAmounts(purchases.map(({ sku, quantity }) => multiplyAmount(sku.price, quantity))),
   scorePrice: addAmounts(purchases.map(({ sku, quantity }) => multiplyAmount(sku.scorePrice, quantity))),
   shippingFee: addAmounts(purchases.map(({ item }) => item.freight)),
 })
 
 /**
- * Throws when the price differs from the one that the app has displayed. If the app didn't send it, the price is
- * checked again at payment.
+ * Throws when a price in the request isn't the current one, because the user saw another price. A price that the
+ * request lacks is checked at payment.
  */
-export function ensurePriceSeen(fields: Fields, price: ReturnType<typeof totalPriceOf>): void {
+export function ensurePriceSeen(fields: Fields, price: ReturnType<typeof calculatePurchaseTotals>): void {
   const changed = (Object.keys(price) as (keyof typeof price)[]).some(name => fields.has(name) && !isSameAmount(fields.number(name), price[name]))
   if (changed)
     throw createPriceChangedRefusal()
 }
 
-/** Creates an order with copies of names, prices and address, because the originals may change. */
-export function placeOrder(uid: number, { item, sku, quantity }: Purchase, address: Readonly<Address>): Readonly<Order> {
+/**
+ * Creates an order that expires unless it's paid in time. Copies names, prices and address, because the originals may
+ * change.
+ */
+export function createUnpaidOrder(uid: number, { item, sku, quantity }: Purchase, address: Readonly<Address>): Readonly<ShopOrderRecord> {
   const shop = shops.get(item.shopId)!
   const createtime = now()
   const order = orders.add({
@@ -69,7 +72,7 @@ export function placeOrder(uid: number, { item, sku, quantity }: Purchase, addre
     goodsId: item.id,
     goodsName: item.name,
     skuId: sku.skuId,
-    skuText: formatSpecs(item, sku),
+    skuText: formatVariant(item, sku),
     picture: sku.picUrl || item.pictures[0],
     cash: sku.price,
     points: sku.scorePrice,

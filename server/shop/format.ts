@@ -1,6 +1,6 @@
 import type { RequestContext } from '../kernel'
 import type { Goods, Shop } from '../world/shop/goods'
-import type { Order, Review } from '../world/shop/orders'
+import type { ShopOrderRecord, StoredGoodsReview } from '../world/shop/orders'
 import type { GoodsReview, Product, ShopInfo, ShopOrder, ShopPage } from '@/wire/shop'
 import { multiplyAmount } from '@/common/amounts'
 import { formatChinaTime } from '@/common/time/china'
@@ -9,20 +9,20 @@ import { nameOf } from '../world/people'
 import { collectedGoods, goodsOf, shopFans, shops } from '../world/shop/goods'
 import { afterSalesOf, goodsReviewsOf, ordersOfGoods, ordersOfShop } from '../world/shop/orders'
 import { countsAsSold } from './orders'
-import { trackingOf } from './parcels'
+import { toParcelTracking } from './parcels'
 
 const MAX_PAGE_SIZE = 200
 
-export function toShopReplyPage<From, T>(all: readonly From[], { fields }: RequestContext, write: (one: From) => T): ShopPage<T> {
+export function toRequestedShopPage<From, T>(all: readonly From[], { fields }: RequestContext, convert: (one: From) => T): ShopPage<T> {
   const size = Math.min(MAX_PAGE_SIZE, Math.max(1, Math.trunc(fields.number('size', 10))))
   const current = Math.max(1, Math.trunc(fields.number('page', 1)))
-  return { records: all.slice((current - 1) * size, current * size).map(write), total: all.length, size, current, pages: Math.ceil(all.length / size) }
+  return { records: all.slice((current - 1) * size, current * size).map(convert), total: all.length, size, current, pages: Math.ceil(all.length / size) }
 }
 
 export const toPictureUrl = (context: RequestContext, path: string) => path.startsWith('/') ? originOf(context) + path : path
 
-const countPieces = (orders: readonly Order[]) => orders.filter(countsAsSold).reduce((sum, { quantity }) => sum + quantity, 0)
-export const unitsSoldOf = ({ id, sold }: Goods): number => sold + countPieces(ordersOfGoods(id))
+const countUnitsSold = (orders: readonly ShopOrderRecord[]) => orders.filter(countsAsSold).reduce((sum, { quantity }) => sum + quantity, 0)
+export const unitsSoldOf = ({ id, sold }: Goods): number => sold + countUnitsSold(ordersOfGoods(id))
 
 export function toProduct(context: RequestContext, one: Readonly<Goods>): Product {
   const [first] = one.skus
@@ -51,15 +51,15 @@ export function toShopInfo(context: RequestContext, shop: Readonly<Shop>, uid: n
     shopTitle: shop.title,
     shopLogo: toPictureUrl(context, shop.logo),
     shopScore: shopScoreOf(shop),
-    saleVolume: goodsOf(shop.id).reduce((sum, { sold }) => sum + sold, 0) + countPieces(ordersOfShop(shop.id)),
+    saleVolume: goodsOf(shop.id).reduce((sum, { sold }) => sum + sold, 0) + countUnitsSold(ordersOfShop(shop.id)),
     fansNumber: shopFans.on(shop.id).length,
     follow: !!shopFans.find(uid, shop.id),
     userId: shop.uid,
   }
 }
 
-/** The goods of an order, with the field names that the app expects on an order card */
-export const toOrderGoods = (context: RequestContext, order: Readonly<Order>) => ({
+/** Converts the goods of an order to the fields that the app expects on an order card. */
+export const toOrderGoods = (context: RequestContext, order: Readonly<ShopOrderRecord>) => ({
   shopId: order.shopId,
   shopName: order.shopName,
   shopImages: toPictureUrl(context, order.shopLogo),
@@ -72,7 +72,7 @@ export const toOrderGoods = (context: RequestContext, order: Readonly<Order>) =>
   purchaseQuantity: order.quantity,
 })
 
-export function toShopOrder(context: RequestContext, order: Readonly<Order>): ShopOrder {
+export function toShopOrder(context: RequestContext, order: Readonly<ShopOrderRecord>): ShopOrder {
   const { id, status, quantity } = order
   return {
     orderId: id,
@@ -98,11 +98,11 @@ export function toShopOrder(context: RequestContext, order: Readonly<Order>): Sh
     trackingNo: order.trackingNo ?? '',
     scorePaid: order.pointsTaken !== undefined,
     hasAfterSale: afterSalesOf(id).length > 0,
-    ...trackingOf(order, shops.get(order.shopId)),
+    ...toParcelTracking(order, shops.get(order.shopId)),
   }
 }
 
-export const toGoodsReview = (context: RequestContext, { id, uid, createtime, rank, content, media }: Readonly<Review>): GoodsReview => ({
+export const toGoodsReview = (context: RequestContext, { id, uid, createtime, rank, content, media }: Readonly<StoredGoodsReview>): GoodsReview => ({
   commentId: id,
   avatar: avatarUrl(context, uid),
   username: nameOf(uid),

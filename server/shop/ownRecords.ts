@@ -1,11 +1,14 @@
 import type { SignedInRequest } from '../kernel'
 import type { Address, CartLine } from '../world/shop/buyers'
-import type { Order } from '../world/shop/orders'
+import type { ShopOrderRecord } from '../world/shop/orders'
 import { Refusal } from '../refusal'
 import { addresses, cartLines } from '../world/shop/buyers'
 import { orders } from '../world/shop/orders'
 
-/** Returns the user's own address; for somebody else's, throws as if it didn't exist. The functions below do the same. */
+/**
+ * Returns an address of the user. Throws for somebody else's as if it didn't exist, like the functions for cart items
+ * and orders.
+ */
 export function getOwnAddress({ actor }: Pick<SignedInRequest, 'actor'>, id: number): Readonly<Address> {
   const address = addresses.get(id)
   if (address?.uid !== actor.id)
@@ -20,7 +23,7 @@ export function getOwnCartItem({ actor }: Pick<SignedInRequest, 'actor'>, id: nu
   return line
 }
 
-export function getOwnOrder({ actor, fields }: SignedInRequest): Readonly<Order> {
+export function getOwnOrder({ actor, fields }: SignedInRequest): Readonly<ShopOrderRecord> {
   const order = orders.get(fields.number('orderId'))
   if (order?.uid !== actor.id || order.removed)
     throw new Refusal('订单不存在')

@@ -1,5 +1,5 @@
 import type { Shop } from '../world/shop/goods'
-import type { Order } from '../world/shop/orders'
+import type { ShopOrderRecord } from '../world/shop/orders'
 import type { ShopOrder, TrackingStep } from '@/wire/shop'
 import { formatChinaTime } from '@/common/time/china'
 import { now } from '../clock'
@@ -7,14 +7,14 @@ import { CITIES } from '../map/cities'
 
 const TRANSIT_MS = 24 * 3600_000
 
-/** The position where a parcel starts or arrives: the centre of the city */
+/** Returns where a parcel starts or arrives on the map: the centre of the city, or of another one in its province. */
 function positionOf(province: string, city: string, name: string): ShopOrder['origin'] {
-  const found = CITIES.find(one => one.name === city) ?? CITIES.find(one => one.province === province)
-  return found && { name, longitude: found.longitude, latitude: found.latitude }
+  const matchingCity = CITIES.find(one => one.name === city) ?? CITIES.find(one => one.province === province)
+  return matchingCity && { name, longitude: matchingCity.longitude, latitude: matchingCity.latitude }
 }
 
-/** The tracking steps of a parcel, latest first, and where it starts and arrives */
-export function trackingOf(order: Readonly<Order>, shop?: Readonly<Shop>): Pick<ShopOrder, 'tracking' | 'origin' | 'destination'> {
+/** Returns the tracking steps of a parcel, latest first, and the positions where it starts and arrives. */
+export function toParcelTracking(order: Readonly<ShopOrderRecord>, shop?: Readonly<Shop>): Pick<ShopOrder, 'tracking' | 'origin' | 'destination'> {
   const { carrier = '', city, shippedAt, receivedAt, createtime } = order
   const steps: [name: string, content: string, at: number][] = [['已下单', '商品已经下单', createtime]]
   if (shippedAt) {

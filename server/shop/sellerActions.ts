@@ -6,41 +6,42 @@ import { goodsPictureName, VIEW } from '../pictures/goods/goods'
 import { Refusal } from '../refusal'
 import { goods, shops } from '../world/shop/goods'
 import { orders } from '../world/shop/orders'
-import { applications } from '../world/shop/sellers'
-import { changeOrder, decideRefundRequest, openAfterSaleOf } from './orders'
+import { sellerApplications } from '../world/shop/sellers'
+import { decideRefundRequest, openAfterSaleOf, updateShopOrder } from './orders'
 
-/** Actions of sellers and the platform, used from the `/dev` panel */
+/** What sellers and the platform do with orders, goods and applications, to try it out from the `/dev` panel */
 export function shipOrder(orderId: number, carrier: string, trackingNo: string): void {
   const order = orders.get(orderId)
   if (order?.status !== SHOP_ORDER_STATUS.paid || order.payStatus !== SHOP_PAY_STATUS.yes)
     throw new Refusal('该订单不能发货')
-  changeOrder(orderId, { status: SHOP_ORDER_STATUS.shipped, carrier, trackingNo, shippedAt: now() })
+  updateShopOrder(orderId, { status: SHOP_ORDER_STATUS.shipped, carrier, trackingNo, shippedAt: now() })
 }
 
-/** Decides about a refund; with a reason it's refused. */
+/**
+ * Decides the open refund request of an order: refuses it if there is a `refuseReason`, otherwise refunds the buyer.
+ */
 export function decideRefundOfOrder(orderId: number, refuseReason?: string): void {
-  const open = openAfterSaleOf(orderId)
-  if (!open)
+  const openRequest = openAfterSaleOf(orderId)
+  if (!openRequest)
     throw new Refusal('没有待处理的售后')
-  decideRefundRequest(open.id, refuseReason)
+  decideRefundRequest(openRequest.id, refuseReason)
 }
 
-/** Decides about an application to open a shop; with a reason it's refused. An approved one creates an empty shop. */
+/** Decides an application to open a shop: refuses it if there is a `refuseReason`, otherwise creates an empty shop. */
 export function decideShopApplication(id: number, refuseReason?: string): void {
-  const application = applications.get(id)
+  const application = sellerApplications.get(id)
   if (application?.status !== SELLER_APPLICATION_STATUS.waiting)
     throw new Refusal('没有待审核的申请')
   if (refuseReason !== undefined)
-    return void applications.change(id, { status: SELLER_APPLICATION_STATUS.refused, refuseReason })
+    return void sellerApplications.change(id, { status: SELLER_APPLICATION_STATUS.refused, refuseReason })
   const { uid, title, description, telephone, province, city, district, address } = application
-  applications.change(id, { status: SELLER_APPLICATION_STATUS.approved })
+  sellerApplications.change(id, { status: SELLER_APPLICATION_STATUS.approved })
   shops.add({ uid, title, description, telephone, province, city, district, address, logo: `/file/goods/${goodsPictureName('tote', id, VIEW.head, id)}`, createtime: now() })
 }
 
 const PRICE = /^\d{1,7}(?:\.\d{1,2})?$/
 
-/** Sets the same price for all variants of the goods. */
-export function setPrice(goodsId: number, price: string, scorePrice: string): void {
+export function setPriceOfAllVariants(goodsId: number, price: string, scorePrice: string): void {
   const one = goods.get(goodsId)
   if (!one || !PRICE.test(price) || !PRICE.test(scorePrice) || (isZeroAmount(price) && isZeroAmount(scorePrice)))
     throw new Refusal('价格有误')
@@ -53,7 +54,7 @@ export function setOnSale(goodsId: number, onSale: boolean): void {
   goods.change(goodsId, { onSale })
 }
 
-/** Fills a shop with copies of other shops' goods. */
+/** Adds copies of goods that are on sale in any shop. */
 export function addSampleGoods(shopId: number, count: number): void {
   const [shop, samples] = [shops.get(shopId), goods.all().filter(({ onSale }) => onSale)]
   if (!shop)

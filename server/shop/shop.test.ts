@@ -5,7 +5,7 @@ import { afterAll, beforeAll, expect, it } from 'vitest'
 import { get_encryption } from '@/common/account/encryption'
 import { AFTER_SALE_STATUS, GOODS_ORDER, SHOP_ORDER_STATUS, SHOP_PAY_STATUS } from '@/wire/shop'
 import { moneyLogOf } from '../bank/payments'
-import { aesKey } from '../settings'
+import { getOrCreateAesKey } from '../settings'
 import { startTestServer } from '../testing'
 import { linkedPartnerOf, partners } from '../world/partners'
 
@@ -69,7 +69,7 @@ const balance = async ({ id }: Buyer): Promise<string> => (await server.phone().
 
 async function payPoints({ phone }: Buyer, orderIds: number[], price: number) {
   const { data: { gfPriceEnd } } = await phone.get(`/kvt/getGfServiceRate?gfPrice=${price}`)
-  return phone.post('/kvt/payGoodsOrder', { orderIds, gfPricePay: gfPriceEnd, payPassword: get_encryption('123456', aesKey()) })
+  return phone.post('/kvt/payGoodsOrder', { orderIds, gfPricePay: gfPriceEnd, payPassword: get_encryption('123456', getOrCreateAesKey()) })
 }
 
 /** Opens the payment app; returns a function that finishes the payment there. */
@@ -296,7 +296,7 @@ it('loses neither points nor money, in any sequence of payments, cancellations, 
       if (scorePrice === '0')
         return
       const { data: { gfPriceEnd } } = await buyer.phone.get(`/kvt/getGfServiceRate?gfPrice=${scorePrice}`)
-      await twice(query => buyer.phone.post(`/kvt/payGoodsOrder${query}`, { orderIds: [id], gfPricePay: gfPriceEnd, payPassword: get_encryption('123456', aesKey()) }))
+      await twice(query => buyer.phone.post(`/kvt/payGoodsOrder${query}`, { orderIds: [id], gfPricePay: gfPriceEnd, payPassword: get_encryption('123456', getOrCreateAesKey()) }))
     },
     async () => {
       const { buyer, id } = pick(orders)

@@ -7,14 +7,17 @@ import { isSessionValid, sessions } from '../world/sessions'
 const VALID_MS = 10 * 60_000
 const PURPOSE = 'shop'
 
-/** Creates a ticket for the shop, which is a separate server in production and never gets the user's token. */
+/**
+ * Creates a ticket that proves the user's session to the shop for ten minutes. In production, the shop is a separate
+ * server and must never get the user's token.
+ */
 export function createShopTicket({ id }: Readonly<Session>): ShopTicket {
   const text = `${id}.${now() + VALID_MS}`
   return { ticket: `${text}.${signText(`${PURPOSE} ${text}`)}`, lasts_ms: VALID_MS }
 }
 
-/** The session that a ticket was created for, if both are still valid */
-export function findSessionByTicket(ticket: string): Readonly<Session> | undefined {
+/** Returns the session that a ticket was created for, if both are still valid. */
+export function findSessionByShopTicket(ticket: string): Readonly<Session> | undefined {
   const [, text = '', until = '', signature = ''] = /^(\d{1,15}\.(\d{1,15}))\.([\w-]{1,100})$/.exec(ticket) ?? []
   if (!isValidSignature(`${PURPOSE} ${text}`, signature) || Number(until) < now())
     return undefined

@@ -9,26 +9,29 @@ const TELEPHONE = /^\+\d{6,18}$/
 
 /**
  * Finds a user by what was typed on the sign-in page: a telephone number, or a user name that only one user has. The
- * app puts the area code in front of either.
+ * app puts the area code in front of both.
  */
 export function findUserBySignInName(account: string): Readonly<User> | undefined {
-  // Names of partner accounts come without an area code.
+  // Without an area code, the text is the name of a partner account and not of a user.
   if (!account.startsWith('+'))
     return undefined
-  const area = countrycode.find(({ value }) => account.startsWith(value))?.value ?? '+'
-  const sameName = usersByName(account.slice(area.length))
-  return usersByTelephone(account).at(0) ?? (sameName.length === 1 ? sameName[0] : undefined)
+  const areaCode = countrycode.find(({ value }) => account.startsWith(value))?.value ?? '+'
+  const usersWithName = usersByName(account.slice(areaCode.length))
+  return usersByTelephone(account).at(0) ?? (usersWithName.length === 1 ? usersWithName[0] : undefined)
 }
 
-/** The telephone number that codes for a typed account go to. Users who sign in by name needn't type it. */
-export const telephoneOf = (account: string) => findUserBySignInName(account)?.telephone ?? account
+/**
+ * Returns the telephone number that a typed account belongs to, because users may type their name when they request a
+ * code. Returns the text itself if there is no such user.
+ */
+export const telephoneOfTypedAccount = (account: string) => findUserBySignInName(account)?.telephone ?? account
 
 export function ensureValidTelephone(telephone: string): void {
   if (!TELEPHONE.test(telephone))
     throw new Refusal('手机号不正确')
 }
 
-export function ensureTelephoneIsFree(telephone: string): void {
+export function ensureTelephoneCanRegister(telephone: string): void {
   ensureValidTelephone(telephone)
   if (usersByTelephone(telephone).length)
     throw new Refusal('该手机号已注册')

@@ -6,14 +6,17 @@ const MAX_WRONG_ATTEMPTS = 5
 
 const wrongAttempts = new Map<string, { times: number, until: number }>()
 
-/** Throws while `subject` is locked, for 15 minutes after five wrong attempts. Returns the number of wrong attempts so far. */
+/**
+ * Throws while `subject`, such as an account or a code, is locked: for 15 minutes after five wrong attempts. Otherwise
+ * returns the number of wrong attempts so far.
+ */
 export function ensureNotLocked(subject: string): number {
-  const tries = wrongAttempts.get(subject)
-  if (!tries || tries.until <= now())
+  const attempts = wrongAttempts.get(subject)
+  if (!attempts || attempts.until <= now())
     return 0
-  if (tries.times >= MAX_WRONG_ATTEMPTS)
-    throw new Refusal(`错误次数过多，请${Math.ceil((tries.until - now()) / 60_000)}分钟后再试`)
-  return tries.times
+  if (attempts.times >= MAX_WRONG_ATTEMPTS)
+    throw new Refusal(`错误次数过多，请${Math.ceil((attempts.until - now()) / 60_000)}分钟后再试`)
+  return attempts.times
 }
 
 export function checkAttempt(subject: string, isRight: boolean, refusal: string): void {
@@ -24,10 +27,10 @@ export function checkAttempt(subject: string, isRight: boolean, refusal: string)
   throw new Refusal(refusal)
 }
 
-/** Clears the wrong attempts of all subjects that start with `subject`. */
-export function clearAttempts(subject: string): void {
+/** Clears the wrong attempts of all subjects that start with `prefix`. */
+export function clearAttemptsByPrefix(prefix: string): void {
   for (const key of wrongAttempts.keys()) {
-    if (key.startsWith(subject))
+    if (key.startsWith(prefix))
       wrongAttempts.delete(key)
   }
 }

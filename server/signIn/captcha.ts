@@ -3,16 +3,18 @@ import { randomBytes } from 'node:crypto'
 import { now } from '../clock'
 import { runFairly } from '../fairQueue'
 import { Refusal } from '../refusal'
-import { drawPuzzle, HEIGHT, SIZE, WIDTH } from './puzzle'
+import { drawPuzzle, PIECE_SIZE, PUZZLE_HEIGHT, PUZZLE_WIDTH } from './puzzle'
 
-const LIFE_MS = 5 * 60_000
-const TOLERANCE = 5
+const VALID_MS = 5 * 60_000
+const TOLERANCE_PX = 5
 
-/** Open puzzles with the right position of the piece, and the unused results of solved ones */
+/**
+ * Unsolved puzzles with the right position of their piece, and the results of solved ones that no request has used yet
+ */
 const openPuzzles = new Map<string, { left: number, until: number }>()
 const unusedResults = new Map<string, number>()
 
-const newKey = () => randomBytes(18).toString('base64url')
+const createKey = () => randomBytes(18).toString('base64url')
 
 export async function createCaptcha(address: string): Promise<CaptchaPuzzle> {
   const { left, ...puzzle } = await runFairly(address, drawPuzzle)
@@ -24,29 +26,29 @@ export async function createCaptcha(address: string): Promise<CaptchaPuzzle> {
     if (until < now())
       unusedResults.delete(param)
   }
-  const id = newKey()
-  openPuzzles.set(id, { left, until: now() + LIFE_MS })
-  return { id, width: WIDTH, height: HEIGHT, size: SIZE, ...puzzle }
+  const id = createKey()
+  openPuzzles.set(id, { left, until: now() + VALID_MS })
+  return { id, width: PUZZLE_WIDTH, height: PUZZLE_HEIGHT, size: PIECE_SIZE, ...puzzle }
 }
 
-/** The right position of an open puzzle's piece, for tests */
+/** Returns the right position of an unsolved puzzle's piece, so that tests can solve it. */
 export const captchaSolutionOf = (id: string) => openPuzzles.get(id)?.left
 
-function passCaptcha(): string {
-  const param = newKey()
-  unusedResults.set(param, now() + LIFE_MS)
+function createCaptchaResult(): string {
+  const param = createKey()
+  unusedResults.set(param, now() + VALID_MS)
   return param
 }
 
 export function solveCaptcha(id: string, left: number): string {
   const puzzle = openPuzzles.get(id)
   openPuzzles.delete(id)
-  if (!puzzle || puzzle.until < now() || Math.abs(puzzle.left - left) > TOLERANCE)
+  if (!puzzle || puzzle.until < now() || Math.abs(puzzle.left - left) > TOLERANCE_PX)
     throw new Refusal('验证失败，请重试')
-  return passCaptcha()
+  return createCaptchaResult()
 }
 
-/** Checks the result of a solved captcha and uses it up. */
+/** Throws unless `param` is the result of a solved captcha. Each result is valid once. */
 export function consumeCaptcha(param: string): void {
   const until = unusedResults.get(param) ?? 0
   unusedResults.delete(param)

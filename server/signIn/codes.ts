@@ -5,12 +5,15 @@ import { createRateLimiter } from '../rateLimiter'
 import { Refusal } from '../refusal'
 import { usersByTelephone } from '../world/people'
 import { checkAttempt } from './attempts'
-import { attemptSourceOf } from './sessions'
+import { knownDeviceOrOthers } from './sessions'
 
-const LIFE_MS = 5 * 60_000
-const MAX_KEPT = 100
+const VALID_MS = 5 * 60_000
+const MAX_LISTED_CODES = 100
 
-/** At most ten codes an hour go to one telephone, however many captchas somebody solves. */
+/**
+ * At most ten codes an hour are sent to a telephone number for each of its owner's devices, and ten for all other
+ * devices together.
+ */
 const limitCodes = createRateLimiter(10, 3600_000)
 const digitsOf = (telephone: string) => telephone.replace(/\D/g, '').slice(-11)
 
@@ -23,33 +26,34 @@ export interface SentCode {
   time: number
 }
 
-/** The codes sent lately, newest last; `/dev` shows them in place of text messages. */
+/** The last codes, newest last. No text messages are sent: `/dev` displays the codes instead. */
 export const sentCodes: SentCode[] = []
 
 const validCodes = new Map<string, SentCode>()
 
 /**
- * Sends a code, which replaces the last one. `about` is what it confirms, if not the telephone number itself. Codes
- * requested on the owner's own devices are counted separately, so that a stranger can't use up the limit.
+ * Creates a verification code, which replaces the last one for the same purpose and subject; `/dev` displays it in
+ * place of a text message. `subject` is what the code confirms, if not the telephone number itself.
  */
-export function sendCode(purpose: CodePurpose, telephone: string, context: RequestContext, about = telephone): void {
-  limitCodes(`${digitsOf(telephone)} ${attemptSourceOf(usersByTelephone(telephone).at(0)?.id, context)}`)
+export function sendCode(purpose: CodePurpose, telephone: string, context: RequestContext, subject = telephone): void {
+  limitCodes(`${digitsOf(telephone)} ${knownDeviceOrOthers(usersByTelephone(telephone).at(0)?.id, context)}`)
   const sent = { telephone, purpose, code: String(randomInt(1_000_000)).padStart(6, '0'), time: now() }
-  validCodes.set(`${purpose} ${about}`, sent)
+  validCodes.set(`${purpose} ${subject}`, sent)
   sentCodes.push(sent)
-  sentCodes.splice(0, sentCodes.length - MAX_KEPT)
+  sentCodes.splice(0, sentCodes.length - MAX_LISTED_CODES)
 }
 
 /**
- * Checks a code and uses it up; returns the code's record. It's valid once, for five minutes. Wrong attempts count on
- * when a new code is sent. Pass `context` where the request needs no sign-in.
+ * Throws unless `code` is the last one sent for this purpose and subject; otherwise uses it up and returns its record.
+ * A code is valid once, for five minutes. Requesting a new one doesn't reset the number of wrong attempts. Pass
+ * `context` where the request needs no sign-in: then strangers can't lock the owner out.
  */
-export function redeemCode(purpose: CodePurpose, about: string, code: string, context?: RequestContext): SentCode {
-  const key = `${purpose} ${about}`
+export function redeemCode(purpose: CodePurpose, subject: string, code: string, context?: RequestContext): SentCode {
+  const key = `${purpose} ${subject}`
   const sent = validCodes.get(key)
-  if (!sent || now() - sent.time > LIFE_MS)
+  if (!sent || now() - sent.time > VALID_MS)
     throw new Refusal('验证码已失效，请重新获取')
-  checkAttempt(`code ${key} ${context && attemptSourceOf(usersByTelephone(about).at(0)?.id, context)}`, sent.code === code, '验证码错误')
+  checkAttempt(`code ${key} ${context && knownDeviceOrOthers(usersByTelephone(subject).at(0)?.id, context)}`, sent.code === code, '验证码错误')
   validCodes.delete(key)
   return sent
 }

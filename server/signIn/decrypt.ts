@@ -1,11 +1,11 @@
 import { createDecipheriv } from 'node:crypto'
 import { Refusal } from '../refusal'
-import { aesKey } from '../settings'
+import { getOrCreateAesKey } from '../settings'
 
-/** Decrypts a text that the app encrypted with the key that it shares with the server. */
+/** Decrypts a text that the app encrypted with the key that it shares with the server; throws if that fails. */
 export function decrypt(text: string): string {
   try {
-    const cipher = createDecipheriv('aes-128-ecb', aesKey(), null)
+    const cipher = createDecipheriv('aes-128-ecb', getOrCreateAesKey(), null)
     return cipher.update(text, 'base64', 'utf8') + cipher.final('utf8')
   }
   catch {

@@ -2,6 +2,9 @@ import { createRateLimiter } from '../rateLimiter'
 
 const HOUR_MS = 3600_000
 
-/** Rate limits for finding users by telephone number, by user or by address, so that nobody can try out all numbers */
+/**
+ * How often somebody may search for users by telephone number: 300 times an hour when signed in, otherwise 2000 times
+ * from one IP address. This keeps people from finding out which numbers have accounts.
+ */
 export const limitLookups = createRateLimiter(300, HOUR_MS)
 export const limitAnonymousLookups = createRateLimiter(2000, HOUR_MS)

@@ -2,20 +2,22 @@ import { randomBytes } from 'node:crypto'
 import { now } from '../clock'
 import { Refusal } from '../refusal'
 
-/** Simulates the mobile carrier for one-tap sign-in, which knows the telephone number of the SIM card. */
-const LIFE_MS = 60_000
-const offers = new Map<string, { openid: string, telephone: string, until: number }>()
+/**
+ * For one-tap sign-in: stands in for the mobile carrier, which issues a token for the telephone number of the SIM card.
+ */
+const TOKEN_VALID_MS = 60_000
+const issuedTokens = new Map<string, { openid: string, telephone: string, until: number }>()
 
 export function createOneTapToken(telephone: string) {
-  const offer = { accessToken: randomBytes(18).toString('base64url'), openid: randomBytes(9).toString('base64url') }
-  offers.set(offer.accessToken, { openid: offer.openid, telephone, until: now() + LIFE_MS })
-  return offer
+  const token = { accessToken: randomBytes(18).toString('base64url'), openid: randomBytes(9).toString('base64url') }
+  issuedTokens.set(token.accessToken, { openid: token.openid, telephone, until: now() + TOKEN_VALID_MS })
+  return token
 }
 
 export function redeemOneTapToken(accessToken: string, openid: string): string {
-  const offer = offers.get(accessToken)
-  offers.delete(accessToken)
-  if (!offer || offer.openid !== openid || offer.until < now())
+  const token = issuedTokens.get(accessToken)
+  issuedTokens.delete(accessToken)
+  if (!token || token.openid !== openid || token.until < now())
     throw new Refusal('一键登录已失效，请重试')
-  return offer.telephone
+  return token.telephone
 }

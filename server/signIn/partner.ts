@@ -1,5 +1,5 @@
 import type { RequestContext } from '../kernel'
-import type { LinkedAccount } from '../world/partners'
+import type { PartnerAccount } from '../world/partners'
 import type { User } from '../world/people'
 import { hashWithSalt } from '@/common/account/hashPassword'
 import { createPartnerAccount } from '../bank/accounts'
@@ -9,13 +9,16 @@ import { linkedPartnerOf, partners, partnersByTelephone, partnersByUsername } fr
 import { users, usersByTelephone } from '../world/people'
 import { addUser } from './accounts'
 import { checkAttempt, ensureNotLocked } from './attempts'
-import { isRightPassword, passwordSaltOf, WRONG_PASSWORD } from './passwords'
-import { attemptSourceOf } from './sessions'
+import { derivePasswordSalt, isRightPassword, WRONG_PASSWORD } from './passwords'
+import { knownDeviceOrOthers } from './sessions'
 
-const attemptSubjectOf = (account: Readonly<LinkedAccount>, context: RequestContext) => `partner ${account.id} ${attemptSourceOf(userOfPartner(account)?.id, context)}`
+const attemptSubjectOf = (account: Readonly<PartnerAccount>, context: RequestContext) => `partner ${account.id} ${knownDeviceOrOthers(findLinkedOrMatchingUser(account)?.id, context)}`
 
-/** Returns the partner account with this name and password, or throws. */
-export function authenticatePartner(platform: LinkedAccount['platform'], username: string, password: string, context: RequestContext): Readonly<LinkedAccount> {
+/**
+ * Returns the partner account with this name and password, which the app has hashed; throws if one of them is wrong, or
+ * after too many wrong attempts.
+ */
+export function authenticatePartner(platform: PartnerAccount['platform'], username: string, password: string, context: RequestContext): Readonly<PartnerAccount> {
   const account = partnersByUsername(`${platform} ${username}`).at(0)
   if (!account)
     throw new Refusal(WRONG_PASSWORD)
@@ -23,21 +26,24 @@ export function authenticatePartner(platform: LinkedAccount['platform'], usernam
   return account
 }
 
-/** Like `authenticatePartner`, for a plain password. Hashing is slow, so a locked account is rejected first. */
-export async function authenticatePartnerByPlainPassword(platform: LinkedAccount['platform'], username: string, typed: string, context: RequestContext): Promise<Readonly<LinkedAccount>> {
+/**
+ * Like `authenticatePartner`, for a password that the app hasn't hashed. Hashing is slow, so this throws for a locked
+ * account before.
+ */
+export async function authenticatePartnerByPlainPassword(platform: PartnerAccount['platform'], username: string, plainPassword: string, context: RequestContext): Promise<Readonly<PartnerAccount>> {
   const account = partnersByUsername(`${platform} ${username}`).at(0)
   if (account)
     ensureNotLocked(attemptSubjectOf(account, context))
-  const password = await runFairly(context.request.ip, () => hashWithSalt(typed, account?.verifier.salt ?? passwordSaltOf(username)))
+  const password = await runFairly(context.request.ip, () => hashWithSalt(plainPassword, account?.verifier.salt ?? derivePasswordSalt(username)))
   return authenticatePartner(platform, username, password, context)
 }
 
-/** The user whom a partner account belongs to: the linked one, or the one with the same telephone number */
-export function userOfPartner(account: Readonly<LinkedAccount>): Readonly<User> | undefined {
+/** Returns the user linked to a partner account, otherwise the user with the same telephone number. */
+export function findLinkedOrMatchingUser(account: Readonly<PartnerAccount>): Readonly<User> | undefined {
   return users.get(account.uid) ?? usersByTelephone(account.telephone).at(0)
 }
 
-export function linkPartner(account: Readonly<LinkedAccount>, uid: number): void {
+export function linkPartner(account: Readonly<PartnerAccount>, uid: number): void {
   if (account.uid === uid)
     return
   if (users.get(account.uid))
@@ -47,26 +53,31 @@ export function linkPartner(account: Readonly<LinkedAccount>, uid: number): void
   partners.change(account.id, { uid })
 }
 
-/** The user with this telephone number, on the partner platform or here */
-export function userOfTelephone(platform: LinkedAccount['platform'], telephone: string): Readonly<User> | undefined {
+/**
+ * Returns the user of the partner account with this telephone number. Without such an account, returns the user who has
+ * this number here.
+ */
+export function findUserByPartnerTelephone(platform: PartnerAccount['platform'], telephone: string): Readonly<User> | undefined {
   const account = partnersByTelephone(`${platform} ${telephone}`).at(0)
-  return account ? userOfPartner(account) : usersByTelephone(telephone).at(0)
+  return account ? findLinkedOrMatchingUser(account) : usersByTelephone(telephone).at(0)
 }
 
-/** Returns the user of a verified telephone number. Creates the user and the partner account if they don't exist. */
-export function findOrCreateUserByTelephone(platform: LinkedAccount['platform'], telephone: string): Readonly<User> {
+/**
+ * Returns the user of a verified telephone number. Creates the user and the linked partner account if they don't exist.
+ */
+export function provisionUserAndPartner(platform: PartnerAccount['platform'], telephone: string): Readonly<User> {
   const account = partnersByTelephone(`${platform} ${telephone}`).at(0)
   if (account)
-    return findOrCreateUserOfPartner(account)
+    return findOrCreateLinkedUser(account)
   const user = usersByTelephone(telephone).at(0) ?? addUser({ name: `用户${telephone.slice(-4)}`, telephone })
   if (!linkedPartnerOf(platform, user.id))
     createPartnerAccount(user, 0, platform)
   return user
 }
 
-/** Returns the user of a partner account. Creates one if there is none, and links the two. */
-export function findOrCreateUserOfPartner(account: Readonly<LinkedAccount>): Readonly<User> {
-  const user = userOfPartner(account) ?? addUser({ name: account.name, telephone: account.telephone })
+/** Returns the user of a partner account. Creates a user if there is none, and links the two. */
+export function findOrCreateLinkedUser(account: Readonly<PartnerAccount>): Readonly<User> {
+  const user = findLinkedOrMatchingUser(account) ?? addUser({ name: account.name, telephone: account.telephone })
   if (!linkedPartnerOf(account.platform, user.id))
     linkPartner(account, user.id)
   return user

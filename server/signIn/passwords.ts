@@ -1,4 +1,4 @@
-import type { Verifier } from '../world/passwords'
+import type { PasswordVerifier } from '../world/passwords'
 import { Buffer } from 'node:buffer'
 import { createHash, randomBytes, timingSafeEqual } from 'node:crypto'
 import { hashWithSalt } from '@/common/account/hashPassword'
@@ -6,25 +6,28 @@ import { Refusal } from '../refusal'
 import { signText } from '../world/secret'
 
 export const WRONG_PASSWORD = '账号或密码错误'
-const TRANSFORMED = /^[0-9a-f]{64}$/
+const PASSWORD_HASH = /^[0-9a-f]{64}$/
 
-const hashOf = (transformed: string, pepper: string) => createHash('sha256').update(pepper + transformed).digest('hex')
+const hashOf = (passwordHash: string, pepper: string) => createHash('sha256').update(pepper + passwordHash).digest('hex')
 
-/** Returns an account's salt. An unknown account gets a stable one, too, so that nobody can find out which accounts exist. */
-export const passwordSaltOf = (account: string) => signText(`salt ${account}`).slice(0, 22)
+/**
+ * Derives the salt for hashing a password from the account's name. Unknown accounts get a stable salt, too, so that
+ * nobody can find out which accounts exist.
+ */
+export const derivePasswordSalt = (account: string) => signText(`salt ${account}`).slice(0, 22)
 
-export function createVerifierFromHash(transformed: string, salt: string): Verifier {
-  if (!TRANSFORMED.test(transformed))
+export function createVerifierFromHash(passwordHash: string, salt: string): PasswordVerifier {
+  if (!PASSWORD_HASH.test(passwordHash))
     throw new Refusal('密码格式有误', 400)
   const pepper = randomBytes(16).toString('hex')
-  return { salt, pepper, hash: hashOf(transformed, pepper) }
+  return { salt, pepper, hash: hashOf(passwordHash, pepper) }
 }
 
-export async function createVerifierFromPassword(password: string, account: string): Promise<Verifier> {
-  const salt = passwordSaltOf(account)
+export async function createVerifierFromPassword(password: string, account: string): Promise<PasswordVerifier> {
+  const salt = derivePasswordSalt(account)
   return createVerifierFromHash(await hashWithSalt(password, salt), salt)
 }
 
-export function isRightPassword(transformed: string, verifier: Verifier | undefined): boolean {
-  return !!verifier && timingSafeEqual(Buffer.from(hashOf(transformed, verifier.pepper)), Buffer.from(verifier.hash))
+export function isRightPassword(passwordHash: string, verifier: PasswordVerifier | undefined): boolean {
+  return !!verifier && timingSafeEqual(Buffer.from(hashOf(passwordHash, verifier.pepper)), Buffer.from(verifier.hash))
 }

@@ -4,7 +4,7 @@ import { afterAll, afterEach, beforeAll, describe, expect, it, vi } from 'vitest
 import { parse } from '@/common/schema'
 import { captchaPuzzle } from '@/wire/captcha'
 import { channel } from '../channel'
-import { aesKey } from '../settings'
+import { getOrCreateAesKey } from '../settings'
 import { startTestServer } from '../testing'
 
 let server: TestServer
@@ -17,7 +17,7 @@ afterEach(() => vi.restoreAllMocks())
 afterAll(() => server.close())
 
 const encrypt = (text: string) => {
-  const cipher = createCipheriv('aes-128-ecb', aesKey(), null)
+  const cipher = createCipheriv('aes-128-ecb', getOrCreateAesKey(), null)
   return cipher.update(text, 'utf8', 'base64') + cipher.final('base64')
 }
 

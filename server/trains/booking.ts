@@ -1,5 +1,5 @@
 import type { Ride } from '../world/trains'
-import type { Order } from './orderState'
+import type { StoredTrainOrder } from './orderState'
 import type { TrainOrderRequest } from '@/wire/trains'
 import Big from 'big.js'
 import { formatChinaDate } from '@/common/time/china'
@@ -9,24 +9,27 @@ import { expirePayment } from '../bank/payments'
 import { defineScheduledJob, now } from '../clock'
 import { Refusal } from '../refusal'
 import { trainOrderByNumber, trainOrders, trainOrdersOf } from '../world/trains'
-import { assignSeats, assignTicketNumbers, consumeSimulatedFailure, findExistingTicket, getOwnTrainOrder, nextStepTime, NO_SEATS_LEFT, paymentDeadlineOf, setStatusOfAllTickets, totalPriceOf, updateOrder } from './orderState'
-import { redeemCoupons, refundOrder, returnCoupons } from './refundPayments'
-import { TICKET } from './states'
-import { createRide, HAS_LEFT, hasDeparted, hasEnoughSeats, spreadDiscount, sumAmounts } from './tickets'
+import { calculatePaymentDeadline, calculateTrainOrderTotal, consumeSimulatedFailure, findExistingTicket, getOwnTrainOrder, getRailwayStepEnd, NO_SEATS_MESSAGE, updateTrainOrderAndNotify, withAssignedSeats, withStatusForAllTickets, withTicketNumbers } from './orderState'
+import { redeemCoupons, refundTrainOrderAmount, returnCoupons } from './refundPayments'
+import { TICKET_STATUS } from './states'
+import { createRequestedRide, DEPARTED_MESSAGE, hasDeparted, hasEnoughSeats, spreadDiscount, sumAmounts } from './tickets'
 
-/** Train orders, from booking to tickets. Scheduled jobs check whether the order still has the expected state. */
+/**
+ * Books trains: holds the seats, waits for the payment, then issues the tickets. Each scheduled step is skipped if the
+ * order was cancelled or changed in the meantime.
+ */
 
 /** Ends an order that was cancelled or has failed: expires its payment and returns its coupons. */
-function endOrder(order: Order, status: number, ticketStatus: number, reason = ''): void {
+function endOrder(order: StoredTrainOrder, status: number, ticketStatus: number, reason = ''): void {
   expirePayment(order.customerOrderNo)
   returnCoupons(order)
-  updateOrder(order, { status, reason, rides: order.rides.map(ride => setStatusOfAllTickets(ride, ticketStatus)) })
+  updateTrainOrderAndNotify(order, { status, reason, rides: order.rides.map(ride => withStatusForAllTickets(ride, ticketStatus)) })
 }
 
 const paymentDeadline = defineScheduledJob('trainPayEnds', (id: number) => {
   const order = trainOrders.get(id)
   if (order?.status === TRAIN_ORDER_STATUS.unpaid)
-    endOrder(order, TRAIN_ORDER_STATUS.cancelled, TICKET.cancelled)
+    endOrder(order, TRAIN_ORDER_STATUS.cancelled, TICKET_STATUS.cancelled)
 })
 
 const seatsHeld = defineScheduledJob('trainHeld', (id: number) => {
@@ -34,11 +37,11 @@ const seatsHeld = defineScheduledJob('trainHeld', (id: number) => {
   if (order?.status !== TRAIN_ORDER_STATUS.holding)
     return
   if (consumeSimulatedFailure('hold') || !order.rides.every(hasEnoughSeats))
-    return endOrder(order, TRAIN_ORDER_STATUS.failed, TICKET.failed, NO_SEATS_LEFT)
+    return endOrder(order, TRAIN_ORDER_STATUS.failed, TICKET_STATUS.failed, NO_SEATS_MESSAGE)
   if (order.rides.some(hasDeparted))
-    return endOrder(order, TRAIN_ORDER_STATUS.failed, TICKET.failed, HAS_LEFT)
-  const limit = paymentDeadlineOf(order.rides)
-  updateOrder(order, { status: TRAIN_ORDER_STATUS.unpaid, payLimit: limit, rides: order.rides.map(ride => setStatusOfAllTickets(ride, TICKET.unpaid)) })
+    return endOrder(order, TRAIN_ORDER_STATUS.failed, TICKET_STATUS.failed, DEPARTED_MESSAGE)
+  const limit = calculatePaymentDeadline(order.rides)
+  updateTrainOrderAndNotify(order, { status: TRAIN_ORDER_STATUS.unpaid, payLimit: limit, rides: order.rides.map(ride => withStatusForAllTickets(ride, TICKET_STATUS.unpaid)) })
   paymentDeadline.scheduleAt(limit, id)
 })
 
@@ -47,25 +50,30 @@ const ticketsIssued = defineScheduledJob('trainIssued', (id: number) => {
   if (order?.status !== TRAIN_ORDER_STATUS.issuing)
     return
   if (!consumeSimulatedFailure('issue'))
-    return updateOrder(order, { status: TRAIN_ORDER_STATUS.booked, rides: order.rides.map(ride => setStatusOfAllTickets(ride, TICKET.booked)) })
-  refundOrder(order, totalPriceOf(order))
-  endOrder(order, TRAIN_ORDER_STATUS.unissued, TICKET.unissued, '铁路部门未能出票，票款将原路退回')
+    return updateTrainOrderAndNotify(order, { status: TRAIN_ORDER_STATUS.booked, rides: order.rides.map(ride => withStatusForAllTickets(ride, TICKET_STATUS.booked)) })
+  refundTrainOrderAmount(order, calculateTrainOrderTotal(order))
+  endOrder(order, TRAIN_ORDER_STATUS.unissued, TICKET_STATUS.unissued, '铁路部门未能出票，票款将原路退回')
 })
 
-/** States of orders that were neither cancelled nor rejected */
+/**
+ * States of orders that are in progress or have tickets. In any other state, a repeated request creates a new order.
+ */
 const ACTIVE_STATES: readonly number[] = [TRAIN_ORDER_STATUS.holding, TRAIN_ORDER_STATUS.unpaid, TRAIN_ORDER_STATUS.issuing, TRAIN_ORDER_STATUS.booked]
 
 function ensureNotBookedTwice(uid: number, ride: Ride): void {
-  const there = findExistingTicket(uid, ride)
-  if (!there)
+  const existing = findExistingTicket(uid, ride)
+  if (!existing)
     return
-  const { order: { status, orderNo }, ticket: { name } } = there
+  const { order: { status, orderNo }, ticket: { name } } = existing
   if (status === TRAIN_ORDER_STATUS.holding || status === TRAIN_ORDER_STATUS.unpaid)
     throw new Refusal(`${name}已有该车次的订单，尚未支付`, UNPAID_ORDER_EXISTS, orderNo)
   throw new Refusal(`${name}已有该车次的订单，请勿重复购票`)
 }
 
-/** Books the tickets; returns the order number. A repeated request returns the first order, unless that has ended meanwhile. */
+/**
+ * Books tickets; returns the order number. A repeated request returns the first order's number, unless that order has
+ * ended in the meantime.
+ */
 export function createTrainOrder(uid: number, request: TrainOrderRequest, requestId = ''): string {
   const { isReturnParam, returnOrderRequest, contactName, contactMobile } = request
   const existing = requestId && trainOrdersOf(uid).find(one => one.requestId === requestId && ACTIVE_STATES.includes(one.status))
@@ -78,7 +86,7 @@ export function createTrainOrder(uid: number, request: TrainOrderRequest, reques
   const isReturn = isReturnParam === 1
   if (isReturn && !returnOrderRequest)
     throw new Refusal('请选择返程车次')
-  const requested = [request, ...isReturn ? [returnOrderRequest!] : []].map(one => createRide(uid, one, !isReturn))
+  const requested = [request, ...isReturn ? [returnOrderRequest!] : []].map(one => createRequestedRide(uid, one, !isReturn))
   requested.forEach(({ ride }) => ensureNotBookedTwice(uid, ride))
 
   const tickets = requested.flatMap(({ ride }) => ride.tickets)
@@ -86,11 +94,11 @@ export function createTrainOrder(uid: number, request: TrainOrderRequest, reques
   const fees = new Big(SERVICE_FEE).times(tickets.length).toString()
   const { voucher, service } = redeemCoupons(uid, request, fares)
   spreadDiscount(tickets, new Big(voucher?.price ?? 0))
-  const rides = requested.map(({ ride, places }) => assignSeats(ride, places))
+  const rides = requested.map(({ ride, places }) => withAssignedSeats(ride, places))
   const order = trainOrders.add({ uid, orderNo: '', customerOrderNo: '', requestId, status: TRAIN_ORDER_STATUS.holding, reason: '', contactName, contactMobile, made: now(), payLimit: 0, paidAt: 0, fees, voucher, service, rides, changes: [] })
   const number = `${formatChinaDate(now()).replaceAll('-', '')}${String(order.id).padStart(8, '0')}`
-  trainOrders.change(order.id, { orderNo: `T${number}`, customerOrderNo: `MV${number}`, rides: assignTicketNumbers(rides, `E${number}`) })
-  seatsHeld.scheduleAt(nextStepTime(), order.id)
+  trainOrders.change(order.id, { orderNo: `T${number}`, customerOrderNo: `MV${number}`, rides: withTicketNumbers(rides, `E${number}`) })
+  seatsHeld.scheduleAt(getRailwayStepEnd(), order.id)
   return `T${number}`
 }
 
@@ -100,15 +108,15 @@ export function cancelTrainOrder(uid: number, orderNo: string): void {
     return
   if (order.status !== TRAIN_ORDER_STATUS.unpaid && order.status !== TRAIN_ORDER_STATUS.holding)
     throw new Refusal('当前订单不能取消')
-  endOrder(order, TRAIN_ORDER_STATUS.cancelled, TICKET.cancelled)
+  endOrder(order, TRAIN_ORDER_STATUS.cancelled, TICKET_STATUS.cancelled)
 }
 
-/** Starts issuing the tickets after payment; returns false if the order isn't open any more. */
+/** Starts issuing the tickets after payment. Returns false if the order isn't waiting for a payment any more. */
 export function markOrderPaid(orderNo: string): boolean {
   const [order] = trainOrderByNumber(orderNo)
   if (order?.status !== TRAIN_ORDER_STATUS.unpaid)
     return false
-  updateOrder(order, { status: TRAIN_ORDER_STATUS.issuing, paidAt: now(), rides: order.rides.map(ride => setStatusOfAllTickets(ride, TICKET.issuing)) })
-  ticketsIssued.scheduleAt(nextStepTime(), order.id)
+  updateTrainOrderAndNotify(order, { status: TRAIN_ORDER_STATUS.issuing, paidAt: now(), rides: order.rides.map(ride => withStatusForAllTickets(ride, TICKET_STATUS.issuing)) })
+  ticketsIssued.scheduleAt(getRailwayStepEnd(), order.id)
   return true
 }

@@ -1,5 +1,5 @@
 import type { TicketChange } from '../world/trains'
-import type { Order } from './orderState'
+import type { StoredTrainOrder } from './orderState'
 import type { ChangeRequest } from '@/wire/trains'
 import Big from 'big.js'
 import { CHANGE_ORDER_STATUS } from '@/wire/trains'
@@ -7,38 +7,40 @@ import { expirePayment } from '../bank/payments'
 import { defineScheduledJob, now } from '../clock'
 import { Refusal } from '../refusal'
 import { trainOrderByNumber, trainOrders, trainOrdersOf } from '../world/trains'
-import { amountDueFor, assignSeats, assignTicketNumbers, consumeSimulatedFailure, findExistingTicket, isSameTrain, nextStepTime, NO_SEATS_LEFT, paymentDeadlineOf, pendingChangeOf, setStatusOfAllTickets, setStatusOfTickets, updateOrder } from './orderState'
-import { refundOrder } from './refundPayments'
-import { TICKET } from './states'
-import { findRailCity } from './stations'
-import { createRide, HAS_LEFT, hasDeparted, hasEnoughSeats, isTicketReturnable, sumAmounts } from './tickets'
+import { amountDueForChange, calculatePaymentDeadline, consumeSimulatedFailure, findExistingTicket, getRailwayStepEnd, isSameTrain, NO_SEATS_MESSAGE, pendingChangeOf, updateTrainOrderAndNotify, withAssignedSeats, withStatusForAllTickets, withStatusForTickets, withTicketNumbers } from './orderState'
+import { refundTrainOrderAmount } from './refundPayments'
+import { TICKET_STATUS } from './states'
+import { findCityByStationOrName } from './stations'
+import { createRequestedRide, DEPARTED_MESSAGE, hasDeparted, hasEnoughSeats, isTicketReturnable, sumAmounts } from './tickets'
 
-/** Changing tickets to another train */
+/**
+ * Changes tickets to another train: holds new seats, waits until the user confirms and pays, then issues new tickets.
+ */
 
 interface ChangeRef {
   order: number
   chaNo: string
 }
 
-/** The change with this number, if it's still in the expected state */
-function findChange({ order: id, chaNo }: ChangeRef, status: number): [Order, TicketChange] | undefined {
+/** Returns a ticket change with its order, or undefined if the change was cancelled or isn't in this state any more. */
+function findChange({ order: id, chaNo }: ChangeRef, status: number): [StoredTrainOrder, TicketChange] | undefined {
   const order = trainOrders.get(id)
   const change = order?.changes.find(entry => entry.chaNo === chaNo)
   return order && change?.status === status ? [order, change] : undefined
 }
 
-const withChange = (order: Order, change: TicketChange) => order.changes.map(other => other.chaNo === change.chaNo ? change : other)
+const withChange = (order: StoredTrainOrder, change: TicketChange) => order.changes.map(other => other.chaNo === change.chaNo ? change : other)
 
-function failChange(order: Order, change: TicketChange, reason: string): void {
-  updateOrder(order, {
-    rides: setStatusOfTickets(order.rides, change.ticketNos, TICKET.notChanged),
-    changes: withChange(order, { ...setStatusOfAllTickets(change, TICKET.failed), status: CHANGE_ORDER_STATUS.failed, reason }),
+function failChange(order: StoredTrainOrder, change: TicketChange, reason: string): void {
+  updateTrainOrderAndNotify(order, {
+    rides: withStatusForTickets(order.rides, change.ticketNos, TICKET_STATUS.notChanged),
+    changes: withChange(order, { ...withStatusForAllTickets(change, TICKET_STATUS.failed), status: CHANGE_ORDER_STATUS.failed, reason }),
   })
 }
 
-function removeChange(order: Order, change: TicketChange): void {
+function removeChange(order: StoredTrainOrder, change: TicketChange): void {
   expirePayment(change.chaNo)
-  updateOrder(order, { rides: setStatusOfTickets(order.rides, change.ticketNos, TICKET.booked), changes: order.changes.filter(other => other !== change) })
+  updateTrainOrderAndNotify(order, { rides: withStatusForTickets(order.rides, change.ticketNos, TICKET_STATUS.booked), changes: order.changes.filter(other => other !== change) })
 }
 
 const paymentDeadline = defineScheduledJob('changePayEnds', (step: ChangeRef) => {
@@ -52,12 +54,12 @@ const seatsHeld = defineScheduledJob('changeHeld', (step: ChangeRef) => {
   if (!order || !change)
     return
   if (consumeSimulatedFailure('hold') || !hasEnoughSeats(change))
-    return failChange(order, change, NO_SEATS_LEFT)
+    return failChange(order, change, NO_SEATS_MESSAGE)
   const trains = [change, ...order.rides.filter(({ tickets }) => tickets.some(({ ticketNo }) => change.ticketNos.includes(ticketNo)))]
   if (trains.some(hasDeparted))
-    return failChange(order, change, HAS_LEFT)
-  const limit = paymentDeadlineOf(trains)
-  updateOrder(order, { changes: withChange(order, { ...setStatusOfAllTickets(change, TICKET.unpaid), status: CHANGE_ORDER_STATUS.unconfirmed, payLimit: limit }) })
+    return failChange(order, change, DEPARTED_MESSAGE)
+  const limit = calculatePaymentDeadline(trains)
+  updateTrainOrderAndNotify(order, { changes: withChange(order, { ...withStatusForAllTickets(change, TICKET_STATUS.unpaid), status: CHANGE_ORDER_STATUS.unconfirmed, payLimit: limit }) })
   paymentDeadline.scheduleAt(limit, step)
 })
 
@@ -66,65 +68,65 @@ const ticketsIssued = defineScheduledJob('changeIssued', (step: ChangeRef) => {
   if (!order || !change)
     return
   if (consumeSimulatedFailure('issue')) {
-    refundOrder(order, amountDueFor(change))
+    refundTrainOrderAmount(order, amountDueForChange(change))
     return failChange(order, change, '铁路部门未能改签，原车票仍然有效')
   }
   if (new Big(change.due).lt(0))
-    refundOrder(order, new Big(change.due).abs())
-  updateOrder(order, {
-    rides: setStatusOfTickets(order.rides, change.ticketNos, TICKET.changed),
-    changes: withChange(order, { ...setStatusOfAllTickets(change, TICKET.fromChange), status: CHANGE_ORDER_STATUS.done }),
+    refundTrainOrderAmount(order, new Big(change.due).abs())
+  updateTrainOrderAndNotify(order, {
+    rides: withStatusForTickets(order.rides, change.ticketNos, TICKET_STATUS.changed),
+    changes: withChange(order, { ...withStatusForAllTickets(change, TICKET_STATUS.fromChange), status: CHANGE_ORDER_STATUS.done }),
   })
 })
 
-export function changeTickets(uid: number, request: ChangeRequest): void {
+export function requestTicketChange(uid: number, request: ChangeRequest): void {
   const order = trainOrdersOf(uid).find(({ customerOrderNo }) => customerOrderNo === request.mvrxOrderNo)
   if (!order)
     throw new Refusal('订单不存在')
-  const old = request.ticketNos.map((number, at) => {
+  const replacedTickets = request.ticketNos.map((number, at) => {
     const from = order.rides.find(({ tickets }) => tickets.some(({ ticketNo }) => ticketNo === number))
     const ticket = from?.tickets.find(({ ticketNo }) => ticketNo === number)
     if (!from || ticket?.passengerId !== request.passengerIds[at])
       throw new Refusal('请选择乘客')
     return { from, ticket }
   })
-  if (!old.length || old.length !== new Set(request.passengerIds).size || old.length !== request.passengerIds.length)
+  if (!replacedTickets.length || replacedTickets.length !== new Set(request.passengerIds).size || replacedTickets.length !== request.passengerIds.length)
     throw new Refusal('请选择乘客')
-  const { ride, places } = createRide(uid, request, false, old.map(({ ticket }) => ticket))
-  const wasAsked = order.changes.some(change => isSameTrain(change, ride) && change.status !== CHANGE_ORDER_STATUS.failed
+  const { ride, places } = createRequestedRide(uid, request, false, replacedTickets.map(({ ticket }) => ticket))
+  const isRepeatedRequest = order.changes.some(change => isSameTrain(change, ride) && change.status !== CHANGE_ORDER_STATUS.failed
     && change.ticketNos.join() === request.ticketNos.join() && change.seatType === ride.seatType)
-  if (wasAsked)
+  if (isRepeatedRequest)
     return
   if (pendingChangeOf(order))
     throw new Refusal('还有未完成的改签，请先完成或取消')
-  const there = findExistingTicket(uid, ride)
-  if (there)
-    throw new Refusal(`${there.ticket.name}已有该车次的车票，请选择其他车次`)
-  for (const { from, ticket } of old) {
+  const existing = findExistingTicket(uid, ride)
+  if (existing)
+    throw new Refusal(`${existing.ticket.name}已有该车次的车票，请选择其他车次`)
+  for (const { from, ticket } of replacedTickets) {
     if (!isTicketReturnable(ticket) || hasDeparted(from))
       throw new Refusal(`${ticket.name}的车票不能改签`)
-    if (findRailCity(from.train.fromStation) !== findRailCity(ride.train.fromStation))
+    if (findCityByStationOrName(from.train.fromStation) !== findCityByStationOrName(ride.train.fromStation))
       throw new Refusal('改签不能更改出发地')
   }
-  // A coupon's discount on the old ticket also applies to the new one.
+  // The new ticket keeps the coupon discount of the old one.
   ride.tickets.forEach((ticket, at) => {
-    const cost = new Big(old[at].ticket.paid).plus(ticket.price).minus(old[at].ticket.price)
+    const cost = new Big(replacedTickets[at].ticket.paid).plus(ticket.price).minus(replacedTickets[at].ticket.price)
     ticket.paid = (cost.lt(0) ? new Big(0) : cost).toString()
   })
-  const more = sumAmounts(ride.tickets.map(({ paid }) => paid)).minus(sumAmounts(old.map(({ ticket }) => ticket.paid)))
+  const extraPrice = sumAmounts(ride.tickets.map(({ paid }) => paid)).minus(sumAmounts(replacedTickets.map(({ ticket }) => ticket.paid)))
   const chaNo = `C${order.orderNo.slice(1)}${order.changes.length + 1}${String(now()).slice(-5)}`
-  const [next] = assignTicketNumbers([assignSeats(ride, places)], `E${chaNo.slice(1)}`)
-  updateOrder(order, {
-    rides: setStatusOfTickets(order.rides, request.ticketNos, TICKET.changing),
-    changes: [...order.changes, { ...next, chaNo, status: CHANGE_ORDER_STATUS.holding, reason: '', ticketNos: request.ticketNos, due: more.toString(), payLimit: 0 }],
+  const [newRide] = withTicketNumbers([withAssignedSeats(ride, places)], `E${chaNo.slice(1)}`)
+  updateTrainOrderAndNotify(order, {
+    rides: withStatusForTickets(order.rides, request.ticketNos, TICKET_STATUS.changing),
+    changes: [...order.changes, { ...newRide, chaNo, status: CHANGE_ORDER_STATUS.holding, reason: '', ticketNos: request.ticketNos, due: extraPrice.toString(), payLimit: 0 }],
   })
-  seatsHeld.scheduleAt(nextStepTime(), { order: order.id, chaNo })
+  seatsHeld.scheduleAt(getRailwayStepEnd(), { order: order.id, chaNo })
 }
 
 export function cancelChange(uid: number, chaNo: string): void {
   const order = trainOrdersOf(uid).find(({ changes }) => changes.some(change => change.chaNo === chaNo))
   const change = order?.changes.find(entry => entry.chaNo === chaNo)
-  // A cancelled change is deleted, so a repeated request finds none and succeeds.
+  // Cancelling deletes a change. A repeated request finds none, and must succeed, too.
   if (!order || !change)
     return
   if (change.status !== CHANGE_ORDER_STATUS.holding && change.status !== CHANGE_ORDER_STATUS.unconfirmed)
@@ -132,12 +134,12 @@ export function cancelChange(uid: number, chaNo: string): void {
   removeChange(order, change)
 }
 
-/** Starts issuing the changed tickets after payment; returns false if the change isn't open any more. */
+/** Starts issuing the new tickets after payment. Returns false if the change isn't waiting for a payment any more. */
 export function markChangePaid(orderNo: string, chaNo: string): boolean {
   const [order, change] = findChange({ order: trainOrderByNumber(orderNo)[0]?.id ?? 0, chaNo }, CHANGE_ORDER_STATUS.unconfirmed) ?? []
   if (!order || !change)
     return false
-  updateOrder(order, { changes: withChange(order, { ...setStatusOfAllTickets(change, TICKET.issuing), status: CHANGE_ORDER_STATUS.issuing }) })
-  ticketsIssued.scheduleAt(nextStepTime(), { order: order.id, chaNo })
+  updateTrainOrderAndNotify(order, { changes: withChange(order, { ...withStatusForAllTickets(change, TICKET_STATUS.issuing), status: CHANGE_ORDER_STATUS.issuing }) })
+  ticketsIssued.scheduleAt(getRailwayStepEnd(), { order: order.id, chaNo })
   return true
 }

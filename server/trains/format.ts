@@ -3,30 +3,29 @@ import type { ChangeOrder, OrderEntry, ReturnOrder, TrainOrder, TrainTicket } fr
 import { formatChinaTime } from '@/common/time/china'
 import { parseTime } from '@/common/time/time'
 import { CHANGE_ORDER_STATUS, TICKET_CHANGE_STATE, TRAIN_ORDER_STATUS } from '@/wire/trains'
-import { calculateDiscount } from '@/wire/trainTicketRules'
+import { calculateCouponDiscount } from '@/wire/trainTicketRules'
 import { now } from '../clock'
-import { amountDueFor, pendingChangeOf, sumFares, totalPriceOf } from './orderState'
-import { ORDER_NAMES, TICKET, TICKET_NAMES } from './states'
+import { amountDueForChange, calculateTrainOrderTotal, pendingChangeOf, sumOrderFares } from './orderState'
+import { ORDER_STATUS_NAMES, TICKET_STATUS, TICKET_STATUS_NAMES } from './states'
 import { isSeatHeld, ticketsOf } from './tickets'
 import { boardingGateOf, stopsOfTrain } from './timetable'
 
-/** Formats train orders for the app. */
-type Order = Readonly<TrainOrderRecord>
+type StoredTrainOrder = Readonly<TrainOrderRecord>
 
 const toTrainTicket = ({ status, price, passengerId, name, ticketTypeName, seatNo, seatTypeName, ticketNo }: TicketRecord): TrainTicket => ({
   passengerId,
   name,
   ticketTypeName,
-  seatNo: ([TICKET.holding, TICKET.failed] as number[]).includes(status) ? '' : seatNo,
+  seatNo: ([TICKET_STATUS.holding, TICKET_STATUS.failed] as number[]).includes(status) ? '' : seatNo,
   seatTypeName,
   ticketPrice: price,
   ticketStatus: status,
-  ticketStatusName: TICKET_NAMES[status] ?? '',
+  ticketStatusName: TICKET_STATUS_NAMES[status] ?? '',
   ticketNo,
 })
 
-/** The gate is announced once the tickets are issued. */
-const hasTickets = ({ tickets }: Ride) => tickets.some(({ status }) => status >= TICKET.booked && status !== TICKET.unissued)
+/** Whether tickets were issued for this ride. Only then does the app get to know the boarding gate. */
+const hasIssuedTickets = ({ tickets }: Ride) => tickets.some(({ status }) => status >= TICKET_STATUS.booked && status !== TICKET_STATUS.unissued)
 
 const toRideFields = (ride: Ride) => {
   const { trainNo, trainCode, fromStation, toStation, fromDateTime, toDateTime, arrive_days, isSupportChooseSleeper } = ride.train
@@ -38,7 +37,7 @@ const toRideFields = (ride: Ride) => {
     toDateTime,
     arrive_days,
     isSupportChooseSleeper,
-    ticketEntrance: hasTickets(ride) ? boardingGateOf(trainNo) : '',
+    ticketEntrance: hasIssuedTickets(ride) ? boardingGateOf(trainNo) : '',
     trainTickets: ride.tickets.map(toTrainTicket),
     stopover: stopsOfTrain(trainNo),
   }
@@ -47,7 +46,7 @@ const toRideFields = (ride: Ride) => {
 const toChangeOrder = (one: TicketChange): ChangeOrder => ({ ...toRideFields(one), chaNo: one.chaNo, chaOrderStatus: one.status, unFinishedReason: one.reason })
 const toReturnOrder = (ride: Ride): ReturnOrder => ({ ...toRideFields(ride), runTime: ride.train.runTime })
 
-function changeStateOf(order: Order): TrainOrder['changePay'] {
+function changeStateOf(order: StoredTrainOrder): TrainOrder['changePay'] {
   const open = pendingChangeOf(order)?.status
   if (open === CHANGE_ORDER_STATUS.holding)
     return TICKET_CHANGE_STATE.holding
@@ -58,27 +57,27 @@ function changeStateOf(order: Order): TrainOrder['changePay'] {
   return order.changes.some(({ status }) => status === CHANGE_ORDER_STATUS.done) ? TICKET_CHANGE_STATE.done : TICKET_CHANGE_STATE.none
 }
 
-export function toTrainOrder(order: Order): TrainOrder {
+export function toTrainOrder(order: StoredTrainOrder): TrainOrder {
   const { rides: [out, back], changes, fees, voucher, service } = order
   const open = pendingChangeOf(order)
   const limit = open?.payLimit || order.payLimit
-  const fares = sumFares(order)
+  const fares = sumOrderFares(order)
   return {
     ...toRideFields(out),
     orderNo: order.orderNo,
     customerOrderNo: order.customerOrderNo,
     orderStatus: order.status,
-    orderStatusName: ORDER_NAMES[order.status],
+    orderStatusName: ORDER_STATUS_NAMES[order.status],
     payLimitTime: limit ? formatChinaTime(limit) : '',
     payTime: order.paidAt ? formatChinaTime(order.paidAt) : '',
-    totalAmount: totalPriceOf(order).toString(),
+    totalAmount: calculateTrainOrderTotal(order).toString(),
     ticketAmount: fares.toString(),
     serviceFeeAmount: fees,
-    voucherCouponAmount: calculateDiscount(fares, voucher?.price).toString(),
-    serviceCouponAmount: calculateDiscount(fees, service?.price).toString(),
+    voucherCouponAmount: calculateCouponDiscount(fares, voucher?.price).toString(),
+    serviceCouponAmount: calculateCouponDiscount(fees, service?.price).toString(),
     insuranceAmount: '0',
     changePay: changeStateOf(order),
-    ...open && { changePayAmount: amountDueFor(open).toString() },
+    ...open && { changePayAmount: amountDueForChange(open).toString() },
     runTime: out.train.runTime,
     unFinishedReason: order.reason,
     trainChaOrder: changes.map(toChangeOrder),
@@ -86,48 +85,48 @@ export function toTrainOrder(order: Order): TrainOrder {
   }
 }
 
-const isReturned = ({ status }: TicketRecord) => status === TICKET.refunding || status === TICKET.refunded
+const isReturned = ({ status }: TicketRecord) => status === TICKET_STATUS.refunding || status === TICKET_STATUS.refunded
 
-function refundStatusOf(order: Order): number {
+function refundStatusOf(order: StoredTrainOrder): number {
   const tickets = ticketsOf(order)
   if (!tickets.some(isReturned))
     return 0
   return tickets.some(ticket => isSeatHeld(ticket) && !isReturned(ticket)) ? 1 : 2
 }
 
-/** The train to display in the list: the next one with a valid ticket, or else the first of the order */
-function displayedTrainOf({ rides, changes }: Order): Ride['train'] {
-  const taken = [...rides, ...changes.filter(({ status }) => status === CHANGE_ORDER_STATUS.done)]
-    .filter(({ tickets }) => tickets.some(({ status }) => status !== TICKET.changed))
+/** Returns the train that the order list shows: the earliest with a valid ticket, or else the earliest of the order. */
+function displayedTrainOf({ rides, changes }: StoredTrainOrder): Ride['train'] {
+  const currentRides = [...rides, ...changes.filter(({ status }) => status === CHANGE_ORDER_STATUS.done)]
+    .filter(({ tickets }) => tickets.some(({ status }) => status !== TICKET_STATUS.changed))
     .sort((one, other) => one.train.fromDateTime < other.train.fromDateTime ? -1 : 1)
-  const valid = taken.find(({ tickets }) => tickets.some(ticket => isSeatHeld(ticket) && !isReturned(ticket)))
-  return (valid ?? taken[0]).train
+  const valid = currentRides.find(({ tickets }) => tickets.some(ticket => isSeatHeld(ticket) && !isReturned(ticket)))
+  return (valid ?? currentRides[0]).train
 }
 
-export const toOrderEntry = (order: Order): OrderEntry => {
+export const toOrderEntry = (order: StoredTrainOrder): OrderEntry => {
   const { trainCode, fromStation, toStation, fromDateTime, toDateTime } = displayedTrainOf(order)
   return {
     orderNo: order.orderNo,
     mvrxOrderNo: order.customerOrderNo,
     orderStatus: order.status,
-    orderStatusName: ORDER_NAMES[order.status],
+    orderStatusName: ORDER_STATUS_NAMES[order.status],
     trainCode,
     fromStation,
     toStation,
     fromDateTime,
     toDateTime,
-    userRealPayAmount: totalPriceOf(order).toString(),
+    userRealPayAmount: calculateTrainOrderTotal(order).toString(),
     refundStatus: refundStatusOf(order),
     changeTicket: order.changes.filter(({ status }) => status !== CHANGE_ORDER_STATUS.failed).length,
     isReturn: order.rides.length > 1,
   }
 }
 
-const hasUpcomingTrip = ({ rides, changes }: Order) => [...rides, ...changes]
+const hasUpcomingTrip = ({ rides, changes }: StoredTrainOrder) => [...rides, ...changes]
   .some(({ train, tickets }) => parseTime(train.fromDateTime) > now() && tickets.some(isSeatHeld))
 
-/** Filters for the tabs of the order list, by tab number */
-export const TAB_FILTERS: readonly ((order: Order) => boolean)[] = [
+/** Decides which orders a tab of the order list shows, by tab number. */
+export const TAB_FILTERS: readonly ((order: StoredTrainOrder) => boolean)[] = [
   () => true,
   ({ status }) => status === TRAIN_ORDER_STATUS.unpaid,
   order => (order.status === TRAIN_ORDER_STATUS.issuing || order.status === TRAIN_ORDER_STATUS.booked) && hasUpcomingTrip(order),

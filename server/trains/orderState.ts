@@ -1,5 +1,5 @@
 import type { Ride, TicketChange, TicketRecord, TrainOrderRecord } from '../world/trains'
-import type { SeatChoice } from './seating'
+import type { PricedSeatChoice } from './seating'
 import Big from 'big.js'
 import { parseTime } from '@/common/time/time'
 import { ACTION } from '@/wire/packets'
@@ -9,15 +9,18 @@ import { channel } from '../channel'
 import { now } from '../clock'
 import { Refusal } from '../refusal'
 import { railSettings, trainOrderByNumber, trainOrders, trainOrdersOf } from '../world/trains'
-import { assignSeatNumbers } from './seating'
+import { findFreeSeatNumbers } from './seating'
 import { isSeatHeld, sumAmounts } from './tickets'
 
-export type Order = Readonly<TrainOrderRecord>
+export type StoredTrainOrder = Readonly<TrainOrderRecord>
 
 const STEP_MS = 3000
-export const NO_SEATS_LEFT = '余票不足，请选择其他车次或席别'
+export const NO_SEATS_MESSAGE = '余票不足，请选择其他车次或席别'
 
-/** Whether this step should fail, as set under `/dev`. Each setting applies once. */
+/**
+ * Returns whether this step at the railway should fail, as set under `/dev`. Clears the setting, so only one step
+ * fails.
+ */
 export function consumeSimulatedFailure(step: 'hold' | 'issue' | 'refund'): boolean {
   const fails = railSettings.get(1)?.fails === step
   if (fails)
@@ -25,63 +28,65 @@ export function consumeSimulatedFailure(step: 'hold' | 'issue' | 'refund'): bool
   return fails
 }
 
-/** When the railway will have finished the next step */
-export const nextStepTime = (): number => now() + (railSettings.get(1)?.stepMs ?? STEP_MS)
-/** When the time to pay ends, at the latest at departure */
-export const paymentDeadlineOf = (rides: Ride[]): number => Math.min(now() + PAY_MINUTES * 60_000, ...rides.map(({ train }) => parseTime(train.fromDateTime)))
+/** Returns when the simulated railway finishes a step that starts now. */
+export const getRailwayStepEnd = (): number => now() + (railSettings.get(1)?.stepMs ?? STEP_MS)
+/** Returns until when the user can pay if the time starts now; at the latest at departure. */
+export const calculatePaymentDeadline = (rides: Ride[]): number => Math.min(now() + PAY_MINUTES * 60_000, ...rides.map(({ train }) => parseTime(train.fromDateTime)))
 
-export function getOwnTrainOrder(uid: number, orderNo: string): Order {
+export function getOwnTrainOrder(uid: number, orderNo: string): StoredTrainOrder {
   const [order] = trainOrderByNumber(orderNo)
   if (order?.uid !== uid)
     throw new Refusal('订单不存在')
   return order
 }
 
-/** Changes an order and notifies all devices of its user. */
-export function updateOrder(order: Order, fields: Partial<Omit<TrainOrderRecord, 'id'>>): void {
+export function updateTrainOrderAndNotify(order: StoredTrainOrder, fields: Partial<Omit<TrainOrderRecord, 'id'>>): void {
   trainOrders.change(order.id, fields)
   const uid = String(order.uid)
   channel.deliver(order.uid, { action: ACTION.trainOrder, sender: uid, receiver: uid, content: order.orderNo, timestamp: now() })
 }
 
-export const setStatusOfAllTickets = <Of extends Ride>(ride: Of, status: number): Of => ({ ...ride, tickets: ride.tickets.map(ticket => ({ ...ticket, status })) })
-/** Sets the status of the tickets with these numbers. */
-export const setStatusOfTickets = (rides: Ride[], numbers: readonly string[], status: number): Ride[] => rides.map(ride => ({
+export const withStatusForAllTickets = <Of extends Ride>(ride: Of, status: number): Of => ({ ...ride, tickets: ride.tickets.map(ticket => ({ ...ticket, status })) })
+/** Returns copies of the rides in which the tickets with these numbers have another status. */
+export const withStatusForTickets = (rides: Ride[], numbers: readonly string[], status: number): Ride[] => rides.map(ride => ({
   ...ride,
   tickets: ride.tickets.map(ticket => numbers.includes(ticket.ticketNo) ? { ...ticket, status } : ticket),
 }))
 
-export function assignSeats<Of extends Ride>(ride: Of, places: SeatChoice[]): Of {
-  const numbers = assignSeatNumbers(ride, places, ride.seatType === SEAT_TYPE.none)
+export function withAssignedSeats<Of extends Ride>(ride: Of, places: PricedSeatChoice[]): Of {
+  const numbers = findFreeSeatNumbers(ride, places, ride.seatType === SEAT_TYPE.none)
   return { ...ride, tickets: ride.tickets.map((ticket, at) => ({ ...ticket, seatNo: numbers[at] })) }
 }
 
-export function assignTicketNumbers<Of extends Ride>(rides: Of[], prefix: string): Of[] {
+export function withTicketNumbers<Of extends Ride>(rides: Of[], prefix: string): Of[] {
   return rides.map((ride, way) => ({ ...ride, tickets: ride.tickets.map((ticket, at) => ({ ...ticket, ticketNo: `${prefix}${way + 1}${at + 1}` })) }))
 }
 
 export const isSameTrain = (one: Ride, other: Ride): boolean => one.train.trainNo === other.train.trainNo && one.train.fromDateTime === other.train.fromDateTime
 
-/** Returns a ticket that one of these passengers already has for the same train, with its order. */
-export function findExistingTicket(uid: number, ride: Ride): { order: Order, ticket: TicketRecord } | undefined {
+/** Returns a valid ticket that one of the ride's passengers already has for the same train, with its order. */
+export function findExistingTicket(uid: number, ride: Ride): { order: StoredTrainOrder, ticket: TicketRecord } | undefined {
   for (const order of trainOrdersOf(uid)) {
-    const there = [...order.rides, ...order.changes].filter(one => isSameTrain(one, ride)).flatMap(({ tickets }) => tickets)
-    const ticket = there.find(one => isSeatHeld(one) && ride.tickets.some(({ passengerId }) => passengerId === one.passengerId))
+    const ticketsForTrain = [...order.rides, ...order.changes].filter(one => isSameTrain(one, ride)).flatMap(({ tickets }) => tickets)
+    const ticket = ticketsForTrain.find(one => isSeatHeld(one) && ride.tickets.some(({ passengerId }) => passengerId === one.passengerId))
     if (ticket)
       return { order, ticket }
   }
 }
 
 /** The fares of an order, including the price differences of completed changes */
-export const sumFares = ({ rides, changes }: Order): Big => sumAmounts([
+export const sumOrderFares = ({ rides, changes }: StoredTrainOrder): Big => sumAmounts([
   ...rides.flatMap(({ tickets }) => tickets).map(({ price }) => price),
   ...changes.filter(({ status }) => status === CHANGE_ORDER_STATUS.done).map(({ due }) => due),
 ])
-export const totalPriceOf = (order: Order): Big =>
-  calculateOrderTotal({ fares: sumFares(order), fees: order.fees, voucher: order.voucher?.price, service: order.service?.price })
+export const calculateTrainOrderTotal = (order: StoredTrainOrder): Big =>
+  calculateOrderTotal({ fares: sumOrderFares(order), fees: order.fees, voucher: order.voucher?.price, service: order.service?.price })
 
-export const pendingChangeOf = ({ changes }: Order): TicketChange | undefined =>
+export const pendingChangeOf = ({ changes }: StoredTrainOrder): TicketChange | undefined =>
   changes.find(({ status }) => ([CHANGE_ORDER_STATUS.holding, CHANGE_ORDER_STATUS.unconfirmed, CHANGE_ORDER_STATUS.issuing] as number[]).includes(status))
 
-/** What a change costs now. A cheaper train costs nothing; the difference is refunded once the tickets are issued. */
-export const amountDueFor = ({ due }: TicketChange): Big => new Big(due).lt(0) ? new Big(0) : new Big(due)
+/**
+ * Returns what the user has to pay for a change: nothing if the new train is cheaper. That difference is refunded once
+ * the new tickets are issued.
+ */
+export const amountDueForChange = ({ due }: TicketChange): Big => new Big(due).lt(0) ? new Big(0) : new Big(due)

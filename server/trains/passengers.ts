@@ -25,7 +25,7 @@ function getRailAccount(uid: number): string {
   return account
 }
 
-/** The passengers in the order in which they were added */
+/** Returns the passengers saved in the user's linked railway account, first added first. */
 const ownPassengers = (uid: number) => railPassengersOf(uid).filter(({ trainAccount }) => trainAccount === railAccountOf(uid)).sort((one, other) => one.id - other.id)
 
 const toFrequentPassenger = ({ id, name, passengerType, cardType, cardNo, mobile, serialNumber, identityVerifyStatus }: Readonly<RailPassenger>): FrequentPassenger => ({
@@ -56,10 +56,13 @@ function ensureValidPassenger({ name, cardNo, cardType, passengerType, mobile }:
     throw new Refusal('手机号有误，请核对后重新填写')
 }
 
-const isSame = (one: Omit<PassengerChange, 'id'>, other: Omit<PassengerChange, 'id'>) =>
+const isSamePassenger = (one: Omit<PassengerChange, 'id'>, other: Omit<PassengerChange, 'id'>) =>
   (['name', 'cardNo', 'cardType', 'passengerType', 'mobile'] as const).every(field => one[field] === other[field])
 
-/** Throws until a new telephone number is verified by text message. The user's own number needs no check. */
+/**
+ * Throws until a passenger's telephone number is verified by text message, unless it's the user's own or was saved
+ * before.
+ */
 function ensureTelephoneVerified(uid: number, change: PassengerChange): void {
   const { mobile } = change
   const isKnown = users.get(uid)?.telephone.replace('+86', '') === mobile || ownPassengers(uid).some(one => one.mobile === mobile)
@@ -76,26 +79,26 @@ export function savePassenger(uid: number, change: PassengerChange): void {
   const trainAccount = getRailAccount(uid)
   ensureValidPassenger(change)
   const existingPassengers = ownPassengers(uid)
-  const old = change.id === null ? undefined : existingPassengers.find(({ id }) => id === change.id)
-  if (change.id !== null && !old)
+  const editedPassenger = change.id === null ? undefined : existingPassengers.find(({ id }) => id === change.id)
+  if (change.id !== null && !editedPassenger)
     throw new Refusal('乘客不存在，请刷新后重试')
-  const twin = existingPassengers.find(one => one.cardNo === change.cardNo && one.cardType === change.cardType && one !== old)
+  const sameCardPassenger = existingPassengers.find(one => one.cardNo === change.cardNo && one.cardType === change.cardType && one !== editedPassenger)
   // A retry after a lost response: the passenger is saved already.
-  if (twin && !old && isSame(twin, change))
+  if (sameCardPassenger && !editedPassenger && isSamePassenger(sameCardPassenger, change))
     return
-  if (twin)
+  if (sameCardPassenger)
     throw new Refusal('该证件号码的乘客已存在')
-  if (old?.identityVerifyStatus === 1 && (['name', 'cardNo', 'cardType'] as const).some(field => old[field] !== change[field]))
+  if (editedPassenger?.identityVerifyStatus === 1 && (['name', 'cardNo', 'cardType'] as const).some(field => editedPassenger[field] !== change[field]))
     throw new Refusal('该乘客已通过核验，姓名和证件不可修改')
-  if (!old && existingPassengers.length >= MAX_PASSENGERS)
+  if (!editedPassenger && existingPassengers.length >= MAX_PASSENGERS)
     throw new Refusal(`最多可添加${MAX_PASSENGERS}位乘客`)
   ensureTelephoneVerified(uid, change)
   const { name, cardNo, cardType, passengerType, mobile } = change
   const fields = { name: name.trim(), cardNo, cardType, passengerType, mobile }
   // Only identity cards can be verified online; other documents are checked at a station.
   const identityVerifyStatus = cardType === ID_CARD ? 1 : 0
-  if (old)
-    railPassengers.change(old.id, { ...fields, identityVerifyStatus })
+  if (editedPassenger)
+    railPassengers.change(editedPassenger.id, { ...fields, identityVerifyStatus })
   else
     railPassengers.add({ ...fields, uid, trainAccount, serialNumber: existingPassengers.length + 1, identityVerifyStatus })
 }
@@ -107,8 +110,10 @@ export function removePassenger(uid: number, { name, cardType, cardNo }: Pick<Pa
     railPassengers.remove(found.id)
 }
 
-/** Links an account with verified passengers, for trying things out. */
-export function linkSampleRailAccount(uid: number, names: string[]): FrequentPassenger[] {
+/**
+ * Links an invented railway account and returns its verified passengers, for seeded data, tests and the `/dev` panel.
+ */
+export function linkSampleAccountWithPassengers(uid: number, names: string[]): FrequentPassenger[] {
   const trainAccount = `mivora${uid}`
   linkRailAccount(uid, trainAccount, 'abcd1234')
   names.forEach((name, at) => railPassengers.add({

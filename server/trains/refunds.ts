@@ -1,18 +1,18 @@
 import type { Ride, TicketChange } from '../world/trains'
-import type { Order } from './orderState'
+import type { StoredTrainOrder } from './orderState'
 import { TRAIN_ORDER_STATUS } from '@/wire/trains'
 import { defineScheduledJob } from '../clock'
 import { Refusal } from '../refusal'
 import { trainOrders, trainOrdersOf } from '../world/trains'
-import { consumeSimulatedFailure, nextStepTime, setStatusOfTickets, updateOrder } from './orderState'
-import { refundOrder } from './refundPayments'
-import { TICKET } from './states'
+import { consumeSimulatedFailure, getRailwayStepEnd, updateTrainOrderAndNotify, withStatusForTickets } from './orderState'
+import { refundTrainOrderAmount } from './refundPayments'
+import { TICKET_STATUS } from './states'
 import { calculateRefund, hasDeparted, isSeatHeld, isTicketReturnable, sumAmounts, ticketsOf } from './tickets'
 
 /** Returning tickets. The fees are defined in `@/wire/trainTicketRules`. */
 
-const withStatus = (order: Order, numbers: string[], status: number) =>
-  ({ rides: setStatusOfTickets(order.rides, numbers, status), changes: setStatusOfTickets(order.changes, numbers, status) as TicketChange[] })
+const createStatusFields = (order: StoredTrainOrder, numbers: string[], status: number) =>
+  ({ rides: withStatusForTickets(order.rides, numbers, status), changes: withStatusForTickets(order.changes, numbers, status) as TicketChange[] })
 
 interface PendingRefund {
   order: number
@@ -25,16 +25,18 @@ const refundCompletion = defineScheduledJob('ticketsRefunded', ({ order: id, num
   if (!order)
     return
   if (consumeSimulatedFailure('refund'))
-    return updateOrder(order, withStatus(order, numbers, TICKET.notRefunded))
-  refundOrder(order, back)
-  const fields = withStatus(order, numbers, TICKET.refunded)
-  const isLeft = ticketsOf({ ...order, ...fields }).some(isSeatHeld)
-  updateOrder(order, { ...fields, ...!isLeft && { status: TRAIN_ORDER_STATUS.returned } })
+    return updateTrainOrderAndNotify(order, createStatusFields(order, numbers, TICKET_STATUS.notRefunded))
+  refundTrainOrderAmount(order, back)
+  const fields = createStatusFields(order, numbers, TICKET_STATUS.refunded)
+  const hasValidTicket = ticketsOf({ ...order, ...fields }).some(isSeatHeld)
+  updateTrainOrderAndNotify(order, { ...fields, ...!hasValidTicket && { status: TRAIN_ORDER_STATUS.returned } })
 })
 
 interface TicketReturn {
   passengerIds: number[]
-  /** Selects the tickets, because passengers of a round trip have two. */
+  /**
+   * Numbers of the tickets to return. On a round trip each passenger has two tickets, so passenger ids are not enough.
+   */
   ticketNos: string[]
   chaNo?: string
 }
@@ -45,25 +47,25 @@ export function returnTickets(uid: number, customerOrderNo: string, { passengerI
     throw new Refusal('订单不存在')
   const rides: Ride[] = chaNo ? order.changes.filter(one => one.chaNo === chaNo) : order.rides
   const all = rides.flatMap(ride => ride.tickets.map(ticket => ({ ride, ticket })))
-  const ofPassenger = (id: number) => {
+  const ticketOfPassenger = (id: number) => {
     const own = all.filter(({ ticket }) => ticket.passengerId === id)
     return own.find(({ ticket }) => isTicketReturnable(ticket)) ?? own[0]
   }
-  const selected = ticketNos.length ? all.filter(({ ticket }) => ticketNos.includes(ticket.ticketNo)) : passengerIds.map(ofPassenger)
+  const selected = ticketNos.length ? all.filter(({ ticket }) => ticketNos.includes(ticket.ticketNo)) : passengerIds.map(ticketOfPassenger)
   if (!selected.length || selected.some(one => !one))
     throw new Refusal('请选择乘客')
-  const open = selected.filter(({ ticket }) => ticket.status !== TICKET.refunding && ticket.status !== TICKET.refunded)
-  for (const { ticket, ride } of open) {
+  const ticketsToReturn = selected.filter(({ ticket }) => ticket.status !== TICKET_STATUS.refunding && ticket.status !== TICKET_STATUS.refunded)
+  for (const { ticket, ride } of ticketsToReturn) {
     if (!isTicketReturnable(ticket))
       throw new Refusal(`${ticket.name}的车票不能退票`)
     if (hasDeparted(ride))
       throw new Refusal('列车已发车，请到车站窗口办理退票')
   }
-  if (!open.length)
+  if (!ticketsToReturn.length)
     return
-  // The fee depends on the time of the request, not of the refund.
-  const back = sumAmounts(open.map(({ ticket, ride }) => calculateRefund(ticket, ride))).toString()
-  const numbers = open.map(({ ticket }) => ticket.ticketNo)
-  updateOrder(order, withStatus(order, numbers, TICKET.refunding))
-  refundCompletion.scheduleAt(nextStepTime(), { order: order.id, numbers, back })
+  // The fee depends on the time of this request, not on when the refund is completed.
+  const back = sumAmounts(ticketsToReturn.map(({ ticket, ride }) => calculateRefund(ticket, ride))).toString()
+  const numbers = ticketsToReturn.map(({ ticket }) => ticket.ticketNo)
+  updateTrainOrderAndNotify(order, createStatusFields(order, numbers, TICKET_STATUS.refunding))
+  refundCompletion.scheduleAt(getRailwayStepEnd(), { order: order.id, numbers, back })
 }

@@ -6,25 +6,28 @@ import { Refusal } from '../refusal'
 import { trainOrders } from '../world/trains'
 
 /** The seat or berth of one passenger, and its price */
-export interface SeatChoice {
+export interface PricedSeatChoice {
   price: string
-  /** The kind of berth, for sleepers */
+  /** In sleepers, the name of the berth: upper, middle or lower */
   berth?: string
-  /** The chosen seat, such as "1A" */
+  /** The chosen row (1 or 2) and seat letter, such as "1A" */
   code?: string
 }
 
-/** Parses the number of berths of each kind; returns one berth for each passenger. */
-function berthsOf(kinds: Berth[], counts: string, byType: boolean): Berth[] {
+/** Parses how many berths of each kind the user wants, one digit each; returns one berth for each passenger. */
+function parseBerths(kinds: Berth[], counts: string, byType: boolean): Berth[] {
   const count = (kind: Berth, at: number) => Number(counts[byType ? kind.sleeperType - 1 : at]) || 0
   return kinds.flatMap((kind, at) => Array.from({ length: count(kind, at) }, () => kind))
 }
 
-/** Determines seat and price for each passenger. `byType`: the berths are counted by type, as in requests for a single train. */
-export function chooseSeatsFor({ seatType, ticketPrice, otherSeats }: SeatClass, request: TrainSeatRequest, byType: boolean): SeatChoice[] {
+/**
+ * Returns each passenger's chosen seat or berth with its price. `byType`: the request counts berths by their type, as
+ * for a single train; otherwise in the order of the price list.
+ */
+export function parseSeatChoices({ seatType, ticketPrice, otherSeats }: SeatClass, request: TrainSeatRequest, byType: boolean): PricedSeatChoice[] {
   const { passengerIds, chooseSeats, chooseSleeper } = request
   if (otherSeats) {
-    const berths = berthsOf(otherSeats, chooseSleeper, byType)
+    const berths = parseBerths(otherSeats, chooseSleeper, byType)
     if (berths.length !== passengerIds.length)
       throw new Refusal('请选择铺位')
     return berths.map(({ ticketPrice, sleeperTypeName }) => ({ price: ticketPrice, berth: sleeperTypeName }))
@@ -34,28 +37,28 @@ export function chooseSeatsFor({ seatType, ticketPrice, otherSeats }: SeatClass,
   return passengerIds.map((_, at) => ({ price: ticketPrice, code: codes[at] }))
 }
 
-/** A group of passengers gets four rows; seats can be chosen in the first two. */
+/** The passengers of a booking sit together in four rows. They can choose seats in the first two. */
 const ROWS_PER_GROUP = 4
 const SELECTABLE_ROWS = 2
 const ROWS = 16
 const FIRST_CARRIAGE = 2
-/** Seat letters of classes without seat selection */
+/** Seat letters of classes in which passengers can't choose their seats */
 const DEFAULT_LETTERS = 'ABCDF'
 
-const isSame = (one: Ride, other: Ride) =>
+const isSameTrainAndClass = (one: Ride, other: Ride) =>
   one.train.trainNo === other.train.trainNo && one.train.fromDateTime === other.train.fromDateTime && one.seatType === other.seatType
 
-/** Other bookings for the same train and class */
+/** Returns all users' other bookings for the same train and class, including cancelled ones. */
 export const otherBookingsOn = (ride: Ride): Ride[] =>
-  trainOrders.all().flatMap(({ rides, changes }) => [...rides, ...changes]).filter(one => one !== ride && isSame(one, ride))
+  trainOrders.all().flatMap(({ rides, changes }) => [...rides, ...changes]).filter(one => one !== ride && isSameTrainAndClass(one, ride))
 
-function seatNumbersFromRow(row: number, { seatType }: Ride, places: SeatChoice[]): string[] {
+function seatNumbersFromRow(row: number, { seatType }: Ride, places: PricedSeatChoice[]): string[] {
   const carriage = `${twoDigits(FIRST_CARRIAGE + Math.floor(row / ROWS))}车`
   const firstRow = row % ROWS + 1
   const letters = SEAT_LETTERS[seatType]?.join('') ?? DEFAULT_LETTERS
   const isChosen = places.some(({ code }) => code)
   return places.map(({ berth, code }, at) => {
-    // Each row has one berth of each kind.
+    // A row has only one berth of each kind, so the second upper berth is in the next row.
     if (berth)
       return `${carriage}${twoDigits(firstRow + places.slice(0, at).filter(one => one.berth === berth).length)}号${berth}`
     if (code)
@@ -64,8 +67,8 @@ function seatNumbersFromRow(row: number, { seatType }: Ride, places: SeatChoice[
   })
 }
 
-/** Assigns free seats close together. */
-export function assignSeatNumbers(ride: Ride, places: SeatChoice[], standing: boolean): string[] {
+/** Returns the numbers of free seats close together, or "no seat" for each passenger if they are standing. */
+export function findFreeSeatNumbers(ride: Ride, places: PricedSeatChoice[], standing: boolean): string[] {
   if (standing)
     return places.map(() => `${twoDigits(FIRST_CARRIAGE)}车无座`)
   const taken = new Set(otherBookingsOn(ride).flatMap(({ tickets }) => tickets.map(({ seatNo }) => seatNo)))

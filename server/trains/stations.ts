@@ -3,7 +3,7 @@ import type { NearStation, StationGroup } from '@/wire/trains'
 import { metresBetween } from '../map/grid'
 
 export interface RailCity extends Position {
-  /** First letter, under which the app lists the city's stations */
+  /** First letter of the city's name in Latin letters; the app groups stations by it. */
   letter: string
   name: string
   stations: string[]
@@ -12,8 +12,10 @@ export interface RailCity extends Position {
 const city = (letter: string, name: string, longitude: number, latitude: number, ...stations: string[]): RailCity =>
   ({ letter, name, longitude, latitude, stations })
 
-/** Fast trains stop at the other stations; the station named like the city is for slow trains. */
-export const CITIES: readonly RailCity[] = [
+/**
+ * Where a city has several stations, slow trains stop at the one named like the city, and fast trains at the others.
+ */
+export const RAIL_CITIES: readonly RailCity[] = [
   city('A', '鞍山', 122.99, 41.11, '鞍山西', '鞍山'),
   city('A', '安阳', 114.39, 36.1, '安阳东'),
   city('B', '北京', 116.41, 39.9, '北京南', '北京西', '北京朝阳', '北京丰台', '北京'),
@@ -96,15 +98,14 @@ export const CITIES: readonly RailCity[] = [
 
 export const POPULAR_CITIES = ['北京', '上海', '杭州', '广州', '深圳', '南京', '武汉', '成都', '西安', '重庆', '苏州', '长沙']
 
-const citiesByName = new Map(CITIES.flatMap(one => [...one.stations, one.name].map(name => [name, one] as const)))
+const citiesByName = new Map(RAIL_CITIES.flatMap(one => [...one.stations, one.name].map(name => [name, one] as const)))
 
-/** Finds the city by its name or the name of one of its stations. */
-export const findRailCity = (name: string): RailCity | undefined => citiesByName.get(name)
+export const findCityByStationOrName = (name: string): RailCity | undefined => citiesByName.get(name)
 
-export const stationGroups = (): StationGroup[] => [...new Set(CITIES.map(({ letter }) => letter))].map((letter, at) => ({
+export const stationGroups = (): StationGroup[] => [...new Set(RAIL_CITIES.map(({ letter }) => letter))].map((letter, at) => ({
   name: letter,
   stationCode: String(at + 1),
-  list: CITIES.filter(one => one.letter === letter).flatMap(({ name, stations }) => stations.map(stationName => ({ cityName: name, stationName }))),
+  list: RAIL_CITIES.filter(one => one.letter === letter).flatMap(({ name, stations }) => stations.map(stationName => ({ cityName: name, stationName }))),
 }))
 
 const MAX_DISTANCE_M = 120_000
@@ -113,12 +114,12 @@ const MAX_RESULTS = 6
 /** An invented distance between a station and the centre of its city, in km; always the same for a station */
 const distanceFromCentre = (name: string) => 3 + [...name].reduce((sum, character) => sum + character.charCodeAt(0), 0) % 120 / 10
 
-/** The stations nearest to a city's centre, including those of neighbouring cities */
-export function stationsNear(cityName: string): NearStation[] {
-  const here = findRailCity(cityName)
+/** Returns the stations nearest to a city's centre, including those of neighbouring cities. */
+export function stationsNearCity(cityName: string): NearStation[] {
+  const here = findCityByStationOrName(cityName)
   if (!here)
     return []
-  return CITIES
+  return RAIL_CITIES
     .map(one => ({ one, away: metresBetween(here, one) }))
     .filter(({ away }) => away < MAX_DISTANCE_M)
     .flatMap(({ one, away }) => one.stations.map(stationName => ({ stationName, km: away / 1000 + distanceFromCentre(stationName) })))

@@ -3,8 +3,8 @@ import type { SeatClass, TrainListing, TrainStop, TrainType } from '@/wire/train
 import { formatChinaTime } from '@/common/time/china'
 import { parseTime, twoDigits } from '@/common/time/time'
 import { SEAT_TYPE } from '@/wire/trains'
-import { metresBetween, pickSeeded, seededRandom } from '../map/grid'
-import { CITIES, findRailCity } from './stations'
+import { metresBetween, pickSeeded, seededRandomNumber } from '../map/grid'
+import { findCityByStationOrName, RAIL_CITIES } from './stations'
 
 /** An invented timetable. Trains are computed from stations and day, so every request returns the same ones. */
 
@@ -32,23 +32,23 @@ const HARD_SEAT = 5
 const HARD_SLEEPER = 6
 const SOFT_SLEEPER = 7
 
-/** Cities without a connection between them, to try out an empty result */
-const UNCONNECTED = new Set(['三亚', '拉萨'])
-/** Fast trains can't reach these islands, nor 拉萨. */
-const ISLAND = new Set(['海口', '三亚'])
-const needsSlowTrain = (from: RailCity, to: RailCity) => ISLAND.has(from.name) !== ISLAND.has(to.name) || from.name === '拉萨' || to.name === '拉萨'
+/** Cities without any train between them, to try out an empty list */
+const UNCONNECTED_CITIES = new Set(['三亚', '拉萨'])
+/** Cities on an island. Only slow trains connect them with the mainland. */
+const ISLAND_CITIES = new Set(['海口', '三亚'])
+const needsSlowTrain = (from: RailCity, to: RailCity) => ISLAND_CITIES.has(from.name) !== ISLAND_CITIES.has(to.name) || from.name === '拉萨' || to.name === '拉萨'
 
 const DAY_MIN = 24 * 60
 const FIRST_MIN = 6 * 60
 const LAST_MIN = 23 * 60 + 50
 const MIN_TRAINS = 10
-/** Rails are longer than the straight line by this factor. */
+/** How many times longer the rails are than the straight line between two cities */
 const RAIL_FACTOR = 1.2
 const STOP_MIN = 2
 
 const railKm = (one: RailCity, other: RailCity) => metresBetween(one, other) / 1000 * RAIL_FACTOR
 
-/** The stations of a city where fast or slow trains stop */
+/** Returns the stations of a city where fast trains stop, or those where slow trains stop. */
 function stationsFor({ name, stations }: RailCity, fast: boolean): string[] {
   const fitting = stations.filter(station => (station === name) !== fast)
   return fitting.length ? fitting : stations
@@ -57,7 +57,7 @@ function stationsFor({ name, stations }: RailCity, fast: boolean): string[] {
 interface Run {
   from: RailCity
   to: RailCity
-  /** Index among the trains between the two cities */
+  /** Index of this train among all trains from one city to the other on a day */
   place: number
   kind: TrainKind
   fromStation: string
@@ -67,19 +67,19 @@ interface Run {
   takes: number
 }
 
-const indexOfCity = (one: RailCity) => CITIES.indexOf(one)
+const indexOfCity = (one: RailCity) => RAIL_CITIES.indexOf(one)
 
 function runsBetween(from: RailCity, to: RailCity): Run[] {
-  if (from === to || (UNCONNECTED.has(from.name) && UNCONNECTED.has(to.name)))
+  if (from === to || (UNCONNECTED_CITIES.has(from.name) && UNCONNECTED_CITIES.has(to.name)))
     return []
   const fastPairs = stationsFor(from, true).length * stationsFor(to, true).length
   const count = Math.max(MIN_TRAINS, fastPairs * 3)
   const distance = railKm(from, to)
   return Array.from({ length: count }, (_, place) => {
-    const leaves = Math.round(FIRST_MIN + (place + seededRandom(indexOfCity(from), indexOfCity(to), place)) * (LAST_MIN - FIRST_MIN) / count)
+    const leaves = Math.round(FIRST_MIN + (place + seededRandomNumber(indexOfCity(from), indexOfCity(to), place)) * (LAST_MIN - FIRST_MIN) / count)
     const minutes = ({ kmh }: TrainKind) => Math.max(12, Math.round(distance / kmh * 60))
     const preferredKind = place % 5 === 4 ? pickSeeded(SLOW, indexOfCity(from), indexOfCity(to), place) : place % 3 === 2 ? D : G
-    // There are no fast trains at night.
+    // Fast trains must arrive before midnight: a slow train replaces one that would be later.
     const kind = preferredKind.fast && (needsSlowTrain(from, to) || leaves + minutes(preferredKind) > DAY_MIN) ? pickSeeded(SLOW, place, indexOfCity(to)) : preferredKind
     const [starts, ends] = [stationsFor(from, kind.fast), stationsFor(to, kind.fast)]
     return {
@@ -104,7 +104,7 @@ function seatsOf({ kind, from, to, place }: Run, day: number): SeatClass[] {
   const left = (of: number) => FREE_SEATS[(place + of * 3 + day) % FREE_SEATS.length]
   const seat = (seatType: number, seatTypeName: string, times: number, of: number) =>
     ({ seatType, seatTypeName, ticketPrice: String(roundToHalf(price * times)), leftTicketNum: left(of), trainsType: 1 })
-  /** Cheapest berth first: the upper one */
+  /** Creates a class with berths. `kinds` lists them from top to bottom: each costs 5% more than the one above it. */
   const sleeper = (seatType: number, seatTypeName: string, times: number, of: number, kinds: [number, string][]) => {
     const otherSeats = kinds.map(([sleeperType, sleeperTypeName], above) =>
       ({ sleeperType, sleeperTypeName, ticketPrice: String(roundToHalf(price * times * (1 + above * 0.05))) }))
@@ -129,17 +129,20 @@ const isOnTheWay = (from: RailCity, one: RailCity, to: RailCity) => one !== from
 /** Cities on the way between two others, in travel order */
 function citiesBetween(from: RailCity, to: RailCity): RailCity[] {
   const way: RailCity[] = []
-  for (const one of CITIES.filter(one => isOnTheWay(from, one, to)).sort((one, other) => railKm(from, one) - railKm(from, other))) {
+  for (const one of RAIL_CITIES.filter(one => isOnTheWay(from, one, to)).sort((one, other) => railKm(from, one) - railKm(from, other))) {
     if (isOnTheWay(way.at(-1) ?? from, one, to))
       way.push(one)
   }
   return way
 }
 
-/** A random city where a train that passes `at` on its way to `to` may start, if any */
+/**
+ * Returns a random city where a train that stops at `at` on its way to `to` has started; undefined if it starts at
+ * `at`.
+ */
 function pickOuterCity(at: RailCity, to: RailCity, ...numbers: number[]): RailCity | undefined {
-  const found = CITIES.filter(one => railKm(one, at) < MAX_EXTENSION_KM && isOnTheWay(one, at, to))
-  return seededRandom(...numbers) < 0.5 || !found.length ? undefined : pickSeeded(found, ...numbers, 1)
+  const candidates = RAIL_CITIES.filter(one => railKm(one, at) < MAX_EXTENSION_KM && isOnTheWay(one, at, to))
+  return seededRandomNumber(...numbers) < 0.5 || !candidates.length ? undefined : pickSeeded(candidates, ...numbers, 1)
 }
 
 const formatTimeOfDay = (minutes: number) => {
@@ -192,9 +195,9 @@ function toTrainListing(run: Run, day: string): TrainListing {
   }
 }
 
-/** All trains of a day between two stations; the name of a city stands for all its stations. */
+/** Returns all trains of a day between two stations. The name of a city stands for all its stations. */
 export function trainsBetween(fromName: string, toName: string, day: string): TrainListing[] {
-  const [from, to] = [findRailCity(fromName), findRailCity(toName)]
+  const [from, to] = [findCityByStationOrName(fromName), findCityByStationOrName(toName)]
   if (!from || !to)
     return []
   const fits = (station: string, name: string, of: RailCity) => name === of.name || name === station
@@ -206,9 +209,9 @@ export function trainsBetween(fromName: string, toName: string, day: string): Tr
 
 export function stopsOfTrain(trainNo: string): TrainStop[] {
   const [from, to, place] = [0, 2, 4].map(at => Number.parseInt(trainNo.slice(at, at + 2), 36))
-  const run = CITIES[from] && CITIES[to] && runsBetween(CITIES[from], CITIES[to])[place]
+  const run = RAIL_CITIES[from] && RAIL_CITIES[to] && runsBetween(RAIL_CITIES[from], RAIL_CITIES[to])[place]
   return run ? createStops(run) : []
 }
 
-/** The name of the gate at which a train's passengers wait */
+/** Returns the name of the gate at which passengers wait for a train. */
 export const boardingGateOf = (trainNo: string): string => `检票口${1 + Number.parseInt(trainNo, 36) % 24}${Number.parseInt(trainNo, 36) % 2 ? 'A' : 'B'}`

@@ -3,13 +3,13 @@ import { RINGING_MS } from '@/wire/webrtc'
 import { now } from '../clock'
 import { defineCollection } from './collection'
 
-export interface CallMember {
+export interface StoredCallMember {
   uid: number
   state: 'rings' | 'in' | 'out'
-  /** Id of the packet that invited this member */
+  /** Id of the packet that invited this member to the call */
   invitation?: number
   invitedAt: number
-  /** The installation on which the member takes part */
+  /** The installation of the app on which the member has answered */
   cid?: string
 }
 
@@ -19,28 +19,28 @@ export interface Call extends Stored {
   tag: string
   host: number
   isVideo: boolean
-  /** Whether the host has muted everybody */
+  /** Whether the host has muted everybody in the group call */
   isMuted: boolean
   /** All participants, the host included */
-  members: CallMember[]
+  members: StoredCallMember[]
 }
 
 export const calls = defineCollection<Call>('calls')
 export const callsByTag = calls.index(call => call.tag)
-const invited = calls.index(({ tag, host, members }) => tag ? '' : `${host} ${members.find(({ uid }) => uid !== host)?.uid}`)
+const pairCallsByUsers = calls.index(({ tag, host, members }) => tag ? '' : `${host} ${members.find(({ uid }) => uid !== host)?.uid}`)
 
-/** The call from `host` to `uid`, between two people */
-export const findCall = (host: number, uid: number) => invited(`${host} ${uid}`).at(0)
+/** The call that `host` has started with `uid` alone, not in a group */
+export const findPairCall = (host: number, uid: number) => pairCallsByUsers(`${host} ${uid}`).at(0)
 
 export const callMemberOf = ({ members }: Readonly<Call>, uid: number) => members.find(member => member.uid === uid)
 
-export function updateCallMember(call: Readonly<Call>, uid: number, fields: Partial<CallMember>): Readonly<Call> {
+export function updateCallMember(call: Readonly<Call>, uid: number, fields: Partial<StoredCallMember>): Readonly<Call> {
   const members = call.members.map(member => member.uid === uid ? { ...member, ...fields } : member)
   return calls.change(call.id, { members })
 }
 
-/** Whether the call that a packet invited to still rings */
-export function isCallRinging(invitation: number): boolean {
+/** Whether the user whom a packet has invited to a call can still answer; `invitation` is the packet's id. */
+export function isInvitationRinging(invitation: number): boolean {
   return calls.all().some(({ members }) => members.some(member =>
     member.invitation === invitation && member.state === 'rings' && now() - member.invitedAt < RINGING_MS))
 }

@@ -2,7 +2,7 @@ import { appendFileSync, mkdtempSync, readFileSync, statSync, writeFileSync } fr
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterEach, expect, it, vi } from 'vitest'
-import { clearWorld, closeWorld, defineCollection, loadWorld, persistWorld } from './collection'
+import { clearWorld, closeJournal, defineCollection, loadWorld, persistWorldAndChanges } from './collection'
 
 vi.mock(import('node:fs'), async (original) => {
   const fs = await original()
@@ -15,11 +15,11 @@ const notes = defineCollection<Note>('notes')
 const letters = defineCollection<{ id: number, owner: number, text: string, packet: { content: unknown } }>('letters')
 const notesOf = notes.index(note => note.owner)
 
-afterEach(closeWorld)
+afterEach(closeJournal)
 
 it('keeps every change after a crash, and never reuses an id', async () => {
   const folder = mkdtempSync(join(tmpdir(), 'world-'))
-  persistWorld(folder)
+  persistWorldAndChanges(folder)
   const first = notes.add({ owner: 1, text: 'a' })
   const second = notes.add({ owner: 1, text: 'b' })
   notes.change(first.id, { owner: 2, text: '第二行\n' })
@@ -27,10 +27,10 @@ it('keeps every change after a crash, and never reuses an id', async () => {
   await Promise.resolve()
   appendFileSync(join(folder, 'journal.jsonl'), '["notes",{"id":9,"own')
 
-  closeWorld()
+  closeJournal()
   clearWorld()
   expect(loadWorld(folder)).toBe(true)
-  persistWorld(folder)
+  persistWorldAndChanges(folder)
   expect(notes.all()).toEqual([{ id: first.id, owner: 2, text: '第二行\n' }])
   expect([notesOf(1), notesOf(2)].map(list => list.length)).toEqual([0, 1])
 
@@ -42,13 +42,13 @@ it('keeps every change after a crash, and never reuses an id', async () => {
 it('keeps the order of lists over a restart, whatever was changed', async () => {
   const folder = mkdtempSync(join(tmpdir(), 'world-'))
   clearWorld()
-  persistWorld(folder)
+  persistWorldAndChanges(folder)
   const [first, , third] = ['a', 'b', 'c'].map(text => notes.add({ owner: 1, text }))
   notes.change(first.id, { text: 'A' })
   notes.remove(third.id)
   const texts = () => [notes.all(), notesOf(1)].map(list => list.map(({ text }) => text).join(''))
   expect(texts()).toEqual(['Ab', 'Ab'])
-  closeWorld()
+  closeJournal()
   clearWorld()
   loadWorld(folder)
   expect(texts()).toEqual(['Ab', 'Ab'])
@@ -56,13 +56,13 @@ it('keeps the order of lists over a restart, whatever was changed', async () => 
 
 it('loads the new world after a restart when the old one was cleared', async () => {
   const folder = mkdtempSync(join(tmpdir(), 'world-'))
-  persistWorld(folder)
+  persistWorldAndChanges(folder)
   notes.add({ owner: 1, text: 'old' })
   notes.add({ owner: 1, text: 'old'.repeat(1_000_000) })
   clearWorld()
   const fresh = notes.add({ owner: 2, text: 'new' })
   await Promise.resolve()
-  closeWorld()
+  closeJournal()
   clearWorld()
   loadWorld(folder)
   expect(notes.all()).toEqual([fresh])
@@ -72,7 +72,7 @@ it('stores a long text once, however many records contain it', async () => {
   const folder = mkdtempSync(join(tmpdir(), 'world-'))
   const size = () => statSync(join(folder, 'journal.jsonl')).size
   clearWorld()
-  persistWorld(folder)
+  persistWorldAndChanges(folder)
   const [text, other] = ['海'.repeat(200_000), '山'.repeat(2000)]
   for (let owner = 0; owner < 3000; owner++)
     letters.add({ owner, text: other, packet: { content: text } })
@@ -83,9 +83,9 @@ it('stores a long text once, however many records contain it', async () => {
   await Promise.resolve()
   expect(size()).toBeLessThan(2_000_000)
 
-  for (const again of [closeWorld, () => persistWorld(folder)]) {
+  for (const again of [closeJournal, () => persistWorldAndChanges(folder)]) {
     again()
-    closeWorld()
+    closeJournal()
     clearWorld()
     loadWorld(folder)
     expect(size()).toBeLessThan(2_000_000)
@@ -98,7 +98,7 @@ it('survives a full disk, and writes the missing changes as soon as there is spa
   vi.spyOn(console, 'error').mockImplementationOnce(() => {})
   const folder = mkdtempSync(join(tmpdir(), 'world-'))
   clearWorld()
-  persistWorld(folder)
+  persistWorldAndChanges(folder)
   notes.add({ owner: 1, text: 'a' })
   await Promise.resolve()
   vi.mocked(writeFileSync).mockImplementationOnce((file, text) => {
@@ -110,7 +110,7 @@ it('survives a full disk, and writes the missing changes as soon as there is spa
   notes.add({ owner: 1, text: 'c' })
   vi.runAllTimers()
   vi.useRealTimers()
-  closeWorld()
+  closeJournal()
   clearWorld()
   loadWorld(folder)
   expect(notes.all().map(({ text }) => text)).toEqual(['a', 'b', 'c'])

@@ -11,7 +11,10 @@ import { restoreSharedTexts, SharedTexts, TEXTS_NAME } from './sharedTexts'
 export interface Stored { id: number }
 
 type New<T extends Stored> = Omit<T, 'id'> & { id?: number }
-/** A changed record, the id of a deleted one, or null when the collection was cleared */
+/**
+ * What a journal line says about a collection: an added or changed record, the id of a deleted one, or null when all
+ * records were deleted
+ */
 type Change = Stored | number | null
 type JournalLine = [collection: string, change: Change, long?: FieldPath[]]
 
@@ -20,14 +23,17 @@ let sharedTexts = new SharedTexts()
 
 let journal: number | undefined
 let worldFolder = ''
-/** How many bytes the journal has grown by since it was last compacted, and how many trigger the next time */
+/** `growth`: by how much the journal has grown since it was last compacted. Above `maxGrowth` it's compacted again. */
 let growth = 0
 let maxGrowth = 0
 const MIN_GROWTH_LIMIT = 64 * 1024 * 1024
 
 let pendingLines: string[] = []
 
-/** Adds the journal line of a change, after lines for those of its long texts that the journal doesn't contain yet. */
+/**
+ * Passes the journal line of a change to `add`. Long texts that the journal doesn't contain yet come first, on lines of
+ * their own.
+ */
 function encodeChange(add: (line: string) => void, name: string, change: Change): void {
   if (change === null || typeof change === 'number')
     return add(JSON.stringify([name, change] satisfies JournalLine))
@@ -37,7 +43,7 @@ function encodeChange(add: (line: string) => void, name: string, change: Change)
   add(JSON.stringify([name, record, ...places.length ? [places] : []]))
 }
 
-/** Writes large journals in batches, because a single string has a maximum length. */
+/** Number of characters to write at once. A large journal doesn't fit into a single string. */
 const BATCH_SIZE = 1024 * 1024
 
 class BatchWriter {
@@ -74,21 +80,21 @@ function logChange(name: string, change: Change): void {
 const RETRY_DELAY_MS = 1000
 
 function flush(): void {
-  const written = pendingLines
+  const lines = pendingLines
   pendingLines = []
-  if (!written.length || journal === undefined)
+  if (!lines.length || journal === undefined)
     return
   const { size } = fstatSync(journal)
   const writer = new BatchWriter(journal)
   try {
-    written.forEach(writer.add)
+    lines.forEach(writer.add)
     writer.finish()
   }
   catch (error) {
     // The disk is full: remove the half-written part, and try again later.
     console.error('journal', error)
     ftruncateSync(journal, size)
-    pendingLines = written
+    pendingLines = lines
     setTimeout(flush, RETRY_DELAY_MS)
     return
   }
@@ -97,10 +103,10 @@ function flush(): void {
     compactJournal()
 }
 
-/** Compacts the journal. If that fails, the old one stays in use. */
+/** Replaces the journal by one without outdated lines. If that fails, the old one stays in use. */
 function compactJournal(): void {
   try {
-    persistWorld(worldFolder)
+    persistWorldAndChanges(worldFolder)
   }
   catch (error) {
     console.error('journal', error)
@@ -111,13 +117,13 @@ function compactJournal(): void {
 interface Index<T> {
   key(record: T): unknown
   add(record: T): void
-  /** `value`: the key under which the record is indexed */
+  /** `value`: the key that the record had when it was added */
   delete(record: T, value: unknown): void
   clear(): void
 }
 
-/** The position of the first record with an id above `id`, in a list sorted by id */
-export function findIndexAfter(list: readonly Readonly<Stored>[], id: number): number {
+/** Returns the position of the first record with an id above `id` in a list sorted by id, or the list's length. */
+export function findIndexAfterId(list: readonly Readonly<Stored>[], id: number): number {
   let [low, high] = [0, list.length]
   while (low < high) {
     const middle = (low + high) >> 1
@@ -132,7 +138,7 @@ export function findIndexAfter(list: readonly Readonly<Stored>[], id: number): n
 export class Collection<T extends Stored> {
   private readonly records = new Map<number, T>()
   private readonly indexes: Index<T>[] = []
-  /** The highest id so far. Ids are never reused, not even after a deletion. */
+  /** The highest id so far. New ids are higher, so that the id of a deleted record is never reused. */
   private lastId = 0
 
   constructor(private readonly name: string) {}
@@ -176,49 +182,49 @@ export class Collection<T extends Stored> {
 
   /** Creates a look-up by key that stays fast with many records: `const notesOf = notes.index(note => note.owner)` */
   index<Key>(key: (record: Readonly<T>) => Key): (key: Key) => Readonly<T>[] {
-    const found = new Map<unknown, Set<T>>()
+    const recordsByKey = new Map<unknown, Set<T>>()
     this.indexes.push({
       key,
       add(record) {
         const value = key(record)
-        found.set(value, (found.get(value) ?? new Set()).add(record))
+        recordsByKey.set(value, (recordsByKey.get(value) ?? new Set()).add(record))
       },
       delete(record, value) {
-        const same = found.get(value)
-        same?.delete(record)
-        if (!same?.size)
-          found.delete(value)
+        const records = recordsByKey.get(value)
+        records?.delete(record)
+        if (!records?.size)
+          recordsByKey.delete(value)
       },
-      clear: () => found.clear(),
+      clear: () => recordsByKey.clear(),
     })
-    return value => [...found.get(value) ?? []]
+    return value => [...recordsByKey.get(value) ?? []]
   }
 
   /**
-   * Like `index`, but returns its own list, sorted by id, without copying: use `findIndexAfter` on long ones. Records
-   * without a key are left out.
+   * Like `index`, for long lists: they are sorted by id and returned without copying, so callers mustn't change them.
+   * Search them with `findIndexAfterId`. Records without a key are left out.
    */
   sortedIndex<Key>(key: (record: Readonly<T>) => Key | undefined): (key: Key) => readonly Readonly<T>[] {
-    const found = new Map<unknown, T[]>()
+    const recordsByKey = new Map<unknown, T[]>()
     this.indexes.push({
       key,
       add(record) {
         const value = key(record)
         if (value === undefined)
           return
-        const list = found.get(value) ?? []
-        found.set(value, list)
-        list.splice(findIndexAfter(list, record.id), 0, record)
+        const list = recordsByKey.get(value) ?? []
+        recordsByKey.set(value, list)
+        list.splice(findIndexAfterId(list, record.id), 0, record)
       },
       delete(record, value) {
-        const list = found.get(value)
-        list?.splice(findIndexAfter(list, record.id) - 1, 1)
+        const list = recordsByKey.get(value)
+        list?.splice(findIndexAfterId(list, record.id) - 1, 1)
         if (!list?.length)
-          found.delete(value)
+          recordsByKey.delete(value)
       },
-      clear: () => found.clear(),
+      clear: () => recordsByKey.clear(),
     })
-    return value => found.get(value) ?? []
+    return value => recordsByKey.get(value) ?? []
   }
 
   /** Applies a change from the journal. */
@@ -262,14 +268,14 @@ export class Collection<T extends Stored> {
     this.indexes.forEach(index => index.add(record))
   }
 
-  /** Changes a record without moving it within the lists whose key stays the same. */
+  /** Changes a record. In the lists of an index it keeps its place, unless its key changes. */
   private update(record: T, change: () => void): void {
-    const earlier = this.indexes.map(({ key }) => key(record))
+    const previousKeys = this.indexes.map(({ key }) => key(record))
     change()
     this.indexes.forEach((index, at) => {
-      if (index.key(record) === earlier[at])
+      if (index.key(record) === previousKeys[at])
         return
-      index.delete(record, earlier[at])
+      index.delete(record, previousKeys[at])
       index.add(record)
     })
   }
@@ -279,9 +285,9 @@ export class Collection<T extends Stored> {
 export function defineCollection<T extends Stored>(name: string): Collection<T> {
   if (collections.has(name))
     throw new Error(`two collections are called ${name}`)
-  const made = new Collection<T>(name)
-  collections.set(name, made)
-  return made
+  const collection = new Collection<T>(name)
+  collections.set(name, collection)
+  return collection
 }
 
 const fileOf = (folder: string) => join(folder, 'journal.jsonl')
@@ -289,7 +295,7 @@ const fileOf = (folder: string) => join(folder, 'journal.jsonl')
 const LINE_END = 10
 const CHUNK_SIZE = 1024 * 1024
 
-/** The complete lines of a file of any length. Leaves out a last line that was cut off. */
+/** Reads a file of any length line by line. Leaves out a last line that a crash has cut off. */
 function* readLines(path: string): Generator<string> {
   const file = openSync(path, 'r')
   const chunk = Buffer.alloc(CHUNK_SIZE)
@@ -310,7 +316,7 @@ function* readLines(path: string): Generator<string> {
 export function loadWorld(folder: string): boolean {
   if (!existsSync(fileOf(folder)))
     return false
-  let isThere = false
+  let hasData = false
   const texts = new Map<number, string>()
   for (const line of readLines(fileOf(folder))) {
     const [name, change, places = []] = JSON.parse(line) as JournalLine
@@ -318,41 +324,41 @@ export function loadWorld(folder: string): boolean {
       texts.set((change as LongText).id, (change as LongText).text)
     else
       collections.get(name)?.replay(restoreSharedTexts(change, places, texts))
-    isThere = true
+    hasData = true
   }
-  return isThere
+  return hasData
 }
 
-/** Writes the whole world to a folder, and every later change, too. */
-export function persistWorld(folder: string): void {
+/** Writes all collections to a folder, and from now on every change, too. */
+export function persistWorldAndChanges(folder: string): void {
   flush()
   mkdirSync(folder, { recursive: true })
   const file = fileOf(folder)
   rmSync(`${file}.new`, { force: true })
-  const fresh = openSync(`${file}.new`, 'a')
-  const writer = new BatchWriter(fresh)
-  const earlier = sharedTexts
+  const newJournal = openSync(`${file}.new`, 'a')
+  const writer = new BatchWriter(newJournal)
+  const previousTexts = sharedTexts
   sharedTexts = new SharedTexts()
   try {
     collections.forEach(one => one.writeAll(writer))
     writer.finish()
   }
   catch (error) {
-    sharedTexts = earlier
-    closeSync(fresh)
+    sharedTexts = previousTexts
+    closeSync(newJournal)
     rmSync(`${file}.new`)
     throw error
   }
   renameSync(`${file}.new`, file)
   if (journal !== undefined)
     closeSync(journal)
-  journal = fresh
+  journal = newJournal
   worldFolder = folder
   growth = 0
   maxGrowth = Math.max(MIN_GROWTH_LIMIT, writer.size)
 }
 
-export function closeWorld(): void {
+export function closeJournal(): void {
   flush()
   if (journal !== undefined)
     closeSync(journal)

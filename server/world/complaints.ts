@@ -23,6 +23,6 @@ const REASONS: Record<ComplaintGoal, string[]> = {
   3: ['直播内容低俗', '诱导消费', '言语辱骂', '侵犯权益', '未成年人直播', '其他'],
 }
 
-/** Leaves room for this many reasons for each kind of target, so that all ids differ. */
+/** The ids of the reasons start at 100 for users, at 200 for groups and so on, so that all differ. */
 const IDS_PER_GOAL = 100
 export const complaintReasonsFor = (goal: ComplaintGoal): ComplaintType[] => REASONS[goal].map((name, at) => ({ id: (goal + 1) * IDS_PER_GOAL + at, name }))

@@ -5,9 +5,9 @@ import { hasBlockBetween } from './people'
 export interface Comment extends Stored {
   uid: number
   dynamicId: number
-  /** The comment that a reply belongs to */
+  /** For a reply: the comment on the post to which it belongs */
   parentId?: number
-  /** Whom a reply addresses, if not the author of that comment */
+  /** For a reply to another reply: the user who wrote that one */
   recoverUid?: number
   content: string
   createTime: number
@@ -19,30 +19,33 @@ interface CommentLike extends Stored {
 }
 
 export const comments = defineCollection<Comment>('dynamicComments')
-const onDynamic = comments.index(({ dynamicId }) => dynamicId)
-const below = comments.index(({ parentId }) => parentId)
+const commentsByPost = comments.index(({ dynamicId }) => dynamicId)
+const repliesByComment = comments.index(({ parentId }) => parentId)
 
-/** Whether neither the author nor, for a reply, the comment's author has a block with the viewer */
+/**
+ * Whether no block hides a comment from the viewer: with its author or, for a reply, with the author of the comment
+ * above. Doesn't check whether the viewer may see the post.
+ */
 export function maySeeComment({ uid, parentId }: Readonly<Comment>, viewer: number): boolean {
   const parent = comments.get(parentId ?? 0)
   return !hasBlockBetween(uid, viewer) && (!parent || !hasBlockBetween(parent.uid, viewer))
 }
 
-const seenBy = (viewer: number) => (comment: Readonly<Comment>) => maySeeComment(comment, viewer)
+const isVisibleTo = (viewer: number) => (comment: Readonly<Comment>) => maySeeComment(comment, viewer)
 
-/** The comments on a post, without those of users who have blocked the viewer or are blocked */
-export const commentsOn = (dynamicId: number, viewer: number) => onDynamic(dynamicId).filter(seenBy(viewer))
-export const repliesTo = (id: number, viewer: number) => below(id).filter(seenBy(viewer))
+/** The comments and replies on a post, without those of users who have blocked the viewer or are blocked */
+export const visibleCommentsOn = (dynamicId: number, viewer: number) => commentsByPost(dynamicId).filter(isVisibleTo(viewer))
+export const visibleRepliesTo = (id: number, viewer: number) => repliesByComment(id).filter(isVisibleTo(viewer))
 
 export const commentLikes = defineCollection<CommentLike>('dynamicCommentLikes')
 export const likesOfComment = commentLikes.index(({ commentId }) => commentId)
 export const findCommentLike = (uid: number, commentId: number) => likesOfComment(commentId).find(like => like.uid === uid)
 
 /** Deletes a comment, its replies and their likes. */
-export function removeComment(id: number): void {
-  below(id).forEach(reply => removeComment(reply.id))
+export function removeCommentWithReplies(id: number): void {
+  repliesByComment(id).forEach(reply => removeCommentWithReplies(reply.id))
   likesOfComment(id).forEach(like => commentLikes.remove(like.id))
   comments.remove(id)
 }
 
-export const removeCommentsOn = (dynamicId: number) => onDynamic(dynamicId).forEach(({ id }) => removeComment(id))
+export const removeCommentsOn = (dynamicId: number) => commentsByPost(dynamicId).forEach(({ id }) => removeCommentWithReplies(id))

@@ -3,7 +3,10 @@ import type { DynamicPost, NewDynamic } from '@/wire/dynamics'
 import { defineCollection } from './collection'
 import { findFriend, hasBlockBetween, momentRulesOf } from './people'
 
-/** The audience of a post: everybody, friends, only the author, chosen friends, or all friends but those */
+/**
+ * Values of `visibleType`, the audience of a post: everybody, friends, only the author, chosen friends, or all friends
+ * but those
+ */
 export const EVERYBODY = 0
 export const FRIENDS = 1
 const AUTHOR = 2
@@ -12,14 +15,14 @@ export const NOT_CHOSEN = 4
 
 export interface Dynamic extends Stored, Pick<NewDynamic, 'type'>, Pick<DynamicPost, 'uid' | 'text' | 'content' | 'state' | 'transpondNum'> {
   visibleType: number
-  /** The friends whom `CHOSEN` or `NOT_CHOSEN` refers to */
+  /** The friends who may see the post if `visibleType` is `CHOSEN`, or may not if it's `NOT_CHOSEN` */
   userList: number[]
-  /** Where the post was written, if the author says so */
+  /** The city where the post was written, if the author has added it */
   cityName?: string
   createTime: number
 }
 
-/** Somebody's like of a post, or a post in somebody's collection */
+/** A user has liked a post, or saved it. */
 export interface DynamicMark extends Stored {
   uid: number
   dynamicId: number
@@ -31,12 +34,12 @@ export const dynamicsOf = dynamics.index(dynamic => dynamic.uid)
 
 function defineMarks(name: string) {
   const all = defineCollection<DynamicMark>(name)
-  const pair = all.index(({ uid, dynamicId }) => `${uid} ${dynamicId}`)
+  const marksByUserAndPost = all.index(({ uid, dynamicId }) => `${uid} ${dynamicId}`)
   return {
     all,
     on: all.index(mark => mark.dynamicId),
     by: all.index(mark => mark.uid),
-    find: (uid: number, dynamicId: number) => pair(`${uid} ${dynamicId}`).at(0),
+    find: (uid: number, dynamicId: number) => marksByUserAndPost(`${uid} ${dynamicId}`).at(0),
   }
 }
 
@@ -45,19 +48,22 @@ export const dynamicCollects = defineMarks('dynamicCollects')
 
 export const REVIEWED = 1
 
-/** Whether `viewer` may see posts of `uid` at all: neither has blocked the other or hidden the posts. */
-export function areDynamicsVisible(uid: number, viewer: number): boolean {
-  const isShutOut = hasBlockBetween(uid, viewer)
+/**
+ * Whether `viewer` may see posts of `uid` at all. Not if either has blocked the other, `uid` hides posts from `viewer`,
+ * or `viewer` doesn't want to see them.
+ */
+export function maySeeAnyDynamicsOf(uid: number, viewer: number): boolean {
+  const isHidden = hasBlockBetween(uid, viewer)
     || momentRulesOf(uid).some(({ targetId, type }) => targetId === viewer && type === 0)
     || momentRulesOf(viewer).some(({ targetId, type }) => targetId === uid && type === 1)
-  return uid === viewer || !isShutOut
+  return uid === viewer || !isHidden
 }
 
 /** Whether a user may see a post. Check this wherever the server sends one. */
 export function maySeeDynamic({ uid, visibleType, userList, state }: Readonly<Dynamic>, viewer: number): boolean {
   if (uid === viewer)
     return true
-  if (state !== REVIEWED || visibleType === AUTHOR || !areDynamicsVisible(uid, viewer))
+  if (state !== REVIEWED || visibleType === AUTHOR || !maySeeAnyDynamicsOf(uid, viewer))
     return false
   if (visibleType === EVERYBODY)
     return true

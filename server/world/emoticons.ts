@@ -12,7 +12,7 @@ export interface EmoticonItem extends Stored {
   emoticonId: number
   name: string
   type: number
-  /** Which character with which mood the picture displays */
+  /** How to draw the picture: which character, in which mood */
   drawing: [figure: number, mood: number]
 }
 

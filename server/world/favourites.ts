@@ -2,7 +2,7 @@ import type { Stored } from './collection'
 import { defineCollection } from './collection'
 
 /** A message that a user saved from a chat */
-export interface Favourite extends Stored {
+export interface StoredFavourite extends Stored {
   uid: number
   format: number
   content: string
@@ -10,5 +10,5 @@ export interface Favourite extends Stored {
   createTime: number
 }
 
-export const favourites = defineCollection<Favourite>('favourites')
+export const favourites = defineCollection<StoredFavourite>('favourites')
 export const favouritesOf = favourites.index(favourite => favourite.uid)

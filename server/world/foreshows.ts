@@ -7,7 +7,7 @@ export type Foreshow = Stored & Omit<ImRoomForeshow, 'userName' | 'foreshowUserC
 export const foreshows = defineCollection<Foreshow>('foreshows')
 export const foreshowsOf = foreshows.index(foreshow => foreshow.userId)
 
-/** Somebody's reservation for an announced broadcast */
+/** A user has signed up for an announced broadcast. */
 export interface Reservation extends Stored {
   foreshow: number
   uid: number

@@ -5,7 +5,7 @@ import { MEMBER } from '@/wire/group'
 import { defineCollection } from './collection'
 
 export interface Group extends Stored {
-  /** The owner */
+  /** User id of the group's owner */
   uid: number
   name: string
   notice: string
@@ -14,14 +14,14 @@ export interface Group extends Stored {
   /** 1: nobody can join */
   allowjoin: number
   createtime: number
-  /** Disabled because of complaints */
+  /** Whether the group is disabled because of complaints, so that nobody can write or join */
   banned?: boolean
 }
 
 export interface Member extends Stored {
   groupId: number
   uid: number
-  /** The user's name in this group; empty: the normal one */
+  /** The member's name in this group; empty: the user's normal name */
   alias: string
   type: GroupRole
   createtime: number
@@ -35,9 +35,9 @@ export interface Robot extends Stored {
   uuid: string
   name: string
   webhook: string
-  /** 1: enabled */
+  /** 1: the robot is enabled, 0: disabled */
   state: number
-  /** Drawn picture, used until somebody uploads one */
+  /** Which drawn logo the robot has until somebody uploads a picture */
   sign?: SignName
   createtime: number
 }
@@ -47,16 +47,16 @@ export const groups = defineCollection<Group>('groups')
 export const members = defineCollection<Member>('members')
 export const membersOf = members.index(member => member.groupId)
 export const membershipsOf = members.index(member => member.uid)
-/** The members whose avatars form the group's picture */
-export const membersInPicture = (groupId: number) => membersOf(groupId).slice(0, 9)
-const membership = members.index(({ groupId, uid }) => `${groupId} ${uid}`)
-export const findMember = (groupId: number, uid: number) => membership(`${groupId} ${uid}`).at(0)
+/** The first nine members, whose avatars form the group's picture */
+export const membersInGroupPicture = (groupId: number) => membersOf(groupId).slice(0, 9)
+const membersByGroupAndUser = members.index(({ groupId, uid }) => `${groupId} ${uid}`)
+export const findGroupMember = (groupId: number, uid: number) => membersByGroupAndUser(`${groupId} ${uid}`).at(0)
 
 export const robots = defineCollection<Robot>('robots')
 export const robotsOf = robots.index(robot => robot.groupId)
 
 /** Whether the user is the group's owner or a manager */
 export function isGroupAdmin(uid: number, groupId: number): boolean {
-  const member = findMember(groupId, uid)
+  const member = findGroupMember(groupId, uid)
   return !!member && member.type !== MEMBER
 }

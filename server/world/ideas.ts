@@ -4,11 +4,11 @@ import { defineCollection } from './collection'
 /** A message between a user and the service desk: feedback or a reply */
 export interface Idea extends Stored {
   uid: number
-  /** Whose message it is; 0: the user's */
+  /** Who has written the message: 0 is the user, any other value the service desk. */
   ideaUser: number
   typeName: string
   content: string
-  /** Names of the uploaded pictures */
+  /** File names of the attached pictures */
   pictures: string[]
   contactWay: string
   createTime: number

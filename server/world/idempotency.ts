@@ -4,10 +4,10 @@ import { defineCollection } from './collection'
 
 interface StoredResponse extends Stored {
   key: string
-  /** User and route */
+  /** The user and endpoint of the request; the number of responses stored for each pair is limited. */
   of: string
   text: string
-  /** Id of the record that the request created, if that can be deleted */
+  /** Id of the record that the request created. If it was deleted since, a retry creates a new one. */
   created?: number
 }
 
@@ -15,7 +15,10 @@ const storedResponses = defineCollection<StoredResponse>('answers')
 const responsesByKey = storedResponses.index(({ key }) => key)
 const responsesOf = storedResponses.index(({ of }) => of)
 
-/** Responses stored for each route, so that nobody can fill the disk. Users who aren't signed in share theirs. */
+/**
+ * Maximum number of responses stored for each endpoint, so that nobody can fill the disk: per user, and for all
+ * visitors who aren't signed in together
+ */
 const MAX_STORED = { user: 20, visitors: 500 }
 const MAX_REQUEST_ID_LENGTH = 64
 const CIPHER = 'aes-256-ctr'
@@ -30,16 +33,16 @@ interface CreatedRecord {
 }
 
 /**
- * Runs `work` once for each request id. A retry gets the stored response of the first success, even days later. It runs
- * again if the first attempt was refused, or if the created record was deleted since.
- * Responses may contain tokens, so each is encrypted with a key derived from its request id. The record and the stored
- * response must be written in one step: `work` may not wait after changing anything.
+ * Runs `work` once for each request id. A retry gets the stored response, even days later. It runs again if the first
+ * attempt has failed, or if the record that it created was deleted since. Responses may contain tokens, so each is
+ * encrypted with a key derived from its request id. `work` may not wait after changing anything: a crash between the
+ * change and storing the response would let a retry do it twice.
  */
-export function runOnce<T>(user: number, route: string, number: unknown, work: () => T | Promise<T>, result?: CreatedRecord): T | Promise<T> {
-  if (typeof number !== 'string' || !number || number.length > MAX_REQUEST_ID_LENGTH)
+export function runOnce<T>(user: number, route: string, requestId: unknown, work: () => T | Promise<T>, result?: CreatedRecord): T | Promise<T> {
+  if (typeof requestId !== 'string' || !requestId || requestId.length > MAX_REQUEST_ID_LENGTH)
     return work()
   const of = `${user} ${route}`
-  const hash = createHash('sha512').update(`${of} ${number}`).digest()
+  const hash = createHash('sha512').update(`${of} ${requestId}`).digest()
   const [key, secret] = [hash.toString('base64url', 0, 32), hash.subarray(32)]
   const stored = responsesByKey(key).at(0)
   const isGone = stored?.created !== undefined && !result?.exists(stored.created)
@@ -51,7 +54,7 @@ export function runOnce<T>(user: number, route: string, number: unknown, work: (
   }
   const pending = pendingRequests.get(key)
   if (pending)
-    return pending.then(answer => answer as T, () => runOnce(user, route, number, work, result))
+    return pending.then(answer => answer as T, () => runOnce(user, route, requestId, work, result))
 
   function store(answer: T): T {
     const cipher = createCipheriv(CIPHER, secret, INITIAL_VECTOR)
@@ -63,7 +66,7 @@ export function runOnce<T>(user: number, route: string, number: unknown, work: (
   const answer = work()
   if (!(answer instanceof Promise))
     return store(answer)
-  const kept = answer.then(store).finally(() => pendingRequests.delete(key))
-  pendingRequests.set(key, kept)
-  return kept
+  const pendingResponse = answer.then(store).finally(() => pendingRequests.delete(key))
+  pendingRequests.set(key, pendingResponse)
+  return pendingResponse
 }

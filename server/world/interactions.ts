@@ -2,13 +2,13 @@ import type { Stored } from './collection'
 import type { InteractionNotice } from '@/wire/interaction'
 import { defineCollection } from './collection'
 
-/** An action of `from` that concerns `uid`, such as a like or comment */
+/** A like, comment or other action by `from`, listed among the interactions of user `uid` */
 export interface Interaction extends Stored, Pick<InteractionNotice, 'type' | 'childType'> {
   uid: number
   from: number
   dynamicId?: number
   commentId?: number
-  /** A copy, because the comment may be deleted */
+  /** The comment's text. A copy, because the comment may be deleted. */
   commentContent?: string
   commentParentId?: number
   createTime: number

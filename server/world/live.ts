@@ -4,13 +4,16 @@ import { defineCollection } from './collection'
 
 /** One broadcast of an anchor. The latest one is the anchor's room. */
 export interface Broadcast extends Stored, Omit<ImRoomInfo, 'name' | 'avatar' | 'userSeeTotal'> {
-  /** Password of the room, and the users who have entered it */
+  /** Password of the live room, and ids of the users who have entered it */
   password: string
   passed: number[]
   startTime: number
-  /** 0 while on air */
+  /** When the broadcast ended; 0 while it's on air */
   endTime: number
-  /** A video that the server streams in place of a camera. Such a broadcast has no anchor whose device could fall silent. */
+  /**
+   * Path of a video that viewers see instead of a camera, in seeded rooms. There is no anchor's device, so its silence
+   * doesn't end the broadcast.
+   */
   film?: string
 }
 
@@ -23,7 +26,7 @@ export interface BroadcastViewer extends Stored {
 }
 
 /** `uid` is a manager of the room of `anchor`. */
-export interface Manager extends Stored {
+export interface StoredRoomManager extends Stored {
   anchor: number
   uid: number
 }
@@ -32,25 +35,25 @@ export interface Manager extends Stored {
 export interface RoomBan extends Stored {
   anchor: number
   uid: number
-  /** The user that set the ban, and its time */
+  /** Who has banned the user (the anchor or a manager), and when */
   by?: number
   time?: number
 }
 
-/** The password for the user's next room. Its id is the user's id. */
+/** The password that the user has chosen for the next live room. The id is the user's id. */
 export interface RoomPassword extends Stored {
   password: string
 }
 
-/** A super user has banned this anchor from broadcasting; -1: for ever. */
+/** Until when a super user has banned an anchor from broadcasting; -1: for ever. The id is the anchor's user id. */
 export interface BroadcastingBan extends Stored {
   until: number
 }
 
 export const broadcasts = defineCollection<Broadcast>('broadcasts')
 export const broadcastsOf = broadcasts.index(broadcast => broadcast.uid)
-const onAir = broadcasts.index(({ endTime }) => !endTime)
-export const broadcastsOnAir = () => onAir(true)
+const broadcastsByOnAir = broadcasts.index(({ endTime }) => !endTime)
+export const broadcastsOnAir = () => broadcastsByOnAir(true)
 export const currentBroadcastOf = (anchor: number) => broadcastsOf(anchor).find(({ endTime }) => !endTime)
 
 export const lastBroadcastOf = (anchor: number) => broadcastsOf(anchor).sort((one, other) => one.id - other.id).at(-1)
@@ -60,10 +63,10 @@ export const lastChosenViewersOf = (anchor: number) => broadcastsOf(anchor).filt
 
 export const broadcastViewers = defineCollection<BroadcastViewer>('liveVisits')
 export const broadcastViewersOf = broadcastViewers.index(viewer => viewer.broadcast)
-const visited = broadcastViewers.index(({ broadcast, uid }) => `${broadcast} ${uid}`)
-export const findBroadcastViewer = (broadcast: number, uid: number) => visited(`${broadcast} ${uid}`).at(0)
+const viewersByBroadcastAndUser = broadcastViewers.index(({ broadcast, uid }) => `${broadcast} ${uid}`)
+export const findBroadcastViewer = (broadcast: number, uid: number) => viewersByBroadcastAndUser(`${broadcast} ${uid}`).at(0)
 
-export const roomManagers = defineCollection<Manager>('liveManagers')
+export const roomManagers = defineCollection<StoredRoomManager>('liveManagers')
 export const roomManagersOf = roomManagers.index(manager => manager.anchor)
 export const findRoomManager = (anchor: number, uid: number) => roomManagersOf(anchor).find(manager => manager.uid === uid)
 

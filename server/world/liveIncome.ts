@@ -1,12 +1,12 @@
 import type { Stored } from './collection'
 import { defineCollection } from './collection'
 
-/** What an anchor has earned and not withdrawn yet. The id is the user's id. */
+/** Points that an anchor has earned and not withdrawn yet. The id is the user's id. */
 export const liveAccounts = defineCollection<Stored & { points: string }>('liveAccounts')
 
 export interface IncomeLogRecord extends Stored {
   uid: number
-  /** 1: earned, 0: withdrawn */
+  /** 1: the anchor has earned the points, 0: withdrawn them */
   changeType: 0 | 1
   points: string
   time: number

@@ -2,20 +2,20 @@ import type { Stored } from './collection'
 import type { Packet } from './messages'
 import { defineCollection } from './collection'
 
-/** The undelivered packets of one installation of the app */
+/** Keeps the packets for one installation of the app until they are confirmed. */
 export interface Mailbox extends Stored {
   uid: number
   /** Id of the installation; empty until the user's first sign-in */
   cid: string
   /** When the installation last signed in or out */
   usedAt: number
-  /** Id of the last backlog packet that the app has received */
+  /** Id of the last packet in the backlog that was sent last. The app may confirm that backlog without naming an id. */
   handedOut?: number
 }
 
 /**
- * An unconfirmed packet: in one mailbox, or in a group, stored once for all members. A mailbox receives both kinds in
- * the order of their ids.
+ * A packet that isn't confirmed yet: in one mailbox, or stored once for all members of a group. An app receives both
+ * kinds in the order of their ids.
  */
 export interface UnconfirmedPacket extends Stored {
   mailbox?: number
@@ -28,13 +28,16 @@ export interface UnconfirmedPacket extends Stored {
 export interface GroupPosition extends Stored {
   mailbox: number
   groupId: number
-  /** All packets up to this id are confirmed. */
+  /** The mailbox has confirmed all packets of the group up to this id. */
   confirmedUntil: number
-  /** For a former member: the last packet before leaving */
+  /** For a former member: id of the group's last packet before the user left. Later ones aren't delivered. */
   end?: number
 }
 
-/** A group packet that was confirmed before an earlier one; `place` is its id. */
+/**
+ * A group packet that a mailbox has confirmed before an earlier one. `position` is the id of the mailbox's
+ * `GroupPosition`, `place` that of the packet.
+ */
 export interface ConfirmedAhead extends Stored {
   position: number
   place: number
@@ -46,9 +49,9 @@ export const findMailbox = (uid: number, cid: string) => mailboxesOf(uid).find(m
 
 export const unconfirmedPackets = defineCollection<UnconfirmedPacket>('waitingPackets')
 export const packetsInMailbox = unconfirmedPackets.index(({ mailbox }) => mailbox)
-const unconfirmed = unconfirmedPackets.index(({ mailbox, packet }) => `${mailbox} ${packet.action} ${packet.id}`)
-export const findUnconfirmedPackets = (mailbox: number, action: string, packetId: number) => unconfirmed(`${mailbox} ${action} ${packetId}`)
-/** The copies of a packet in all mailboxes */
+const packetsByMailboxAndId = unconfirmedPackets.index(({ mailbox, packet }) => `${mailbox} ${packet.action} ${packet.id}`)
+export const findPacketCopiesInMailbox = (mailbox: number, action: string, packetId: number) => packetsByMailboxAndId(`${mailbox} ${action} ${packetId}`)
+/** All stored copies of a packet, whatever mailbox or group they are in */
 export const copiesOfPacket = unconfirmedPackets.index(({ packet }) => packet.id)
 export const groupPackets = unconfirmedPackets.sortedIndex(({ groupId }) => groupId)
 
@@ -58,5 +61,5 @@ export const positionsInGroup = groupPositions.index(({ groupId }) => groupId)
 
 export const confirmedAhead = defineCollection<ConfirmedAhead>('confirmedAhead')
 export const confirmedAheadOf = confirmedAhead.index(({ position }) => position)
-const ahead = confirmedAhead.index(({ position, place }) => `${position} ${place}`)
-export const isConfirmedOutOfOrder = (position: number, place: number): boolean => ahead(`${position} ${place}`).length > 0
+const confirmedAheadByPacket = confirmedAhead.index(({ position, place }) => `${position} ${place}`)
+export const isConfirmedOutOfOrder = (position: number, place: number): boolean => confirmedAheadByPacket(`${position} ${place}`).length > 0

@@ -1,8 +1,8 @@
 import type { Stored } from './collection'
 import { defineCollection } from './collection'
 
-export interface Meeting extends Stored {
-  /** The meeting number, with which people join */
+export interface StoredMeeting extends Stored {
+  /** The meeting number, which people enter to join */
   tag: string
   uid: number
   title: string
@@ -15,14 +15,14 @@ export interface Meeting extends Stored {
   createtime: number
 }
 
-export const meetings = defineCollection<Meeting>('meetings')
-const byTag = meetings.index(meeting => meeting.tag)
-export const findMeeting = (tag: string) => byTag(tag).at(0)
+export const meetings = defineCollection<StoredMeeting>('meetings')
+const meetingsByNumber = meetings.index(meeting => meeting.tag)
+export const findMeetingByNumber = (tag: string) => meetingsByNumber(tag).at(0)
 
-const DIGITS = 9
+const NUMBER_LENGTH = 9
 
 /** Returns an unused meeting number, short enough to say on the telephone. */
 export function createMeetingNumber(): string {
-  const number = String(10 ** (DIGITS - 1) + Math.floor(Math.random() * 9 * 10 ** (DIGITS - 1)))
-  return findMeeting(number) ? createMeetingNumber() : number
+  const number = String(10 ** (NUMBER_LENGTH - 1) + Math.floor(Math.random() * 9 * 10 ** (NUMBER_LENGTH - 1)))
+  return findMeetingByNumber(number) ? createMeetingNumber() : number
 }

@@ -3,23 +3,23 @@ import { MANAGER, MEMBER, OWNER } from '@/wire/group'
 import { membersOf } from './groups'
 import { nameOf } from './people'
 
-/** The order of members in lists */
+/** Roles in the order in which lists of members are sorted */
 const RANKS = [OWNER, MANAGER, MEMBER]
 
-/** A group's members with their displayed names: owner, managers, then the others */
-export function memberList(groupId: number): Required<GroupMember>[] {
+/** Returns a group's members with the names to display: the owner first, then managers, then the others. */
+export function listGroupMembers(groupId: number): Required<GroupMember>[] {
   return membersOf(groupId)
     .map(member => ({ ...member, name: member.alias || nameOf(member.uid) }))
     .sort((one, other) => RANKS.indexOf(one.type) - RANKS.indexOf(other.type))
 }
 
-export const managerList = (groupId: number) => memberList(groupId).filter(({ type }) => type === MANAGER)
+export const listGroupManagers = (groupId: number) => listGroupMembers(groupId).filter(({ type }) => type === MANAGER)
 
-export function memberPageOf(groupId: number, currentPage: number, size: number, keyword = ''): MemberPage {
-  const found = memberList(groupId).filter(({ uid, name }) => name.includes(keyword) || nameOf(uid).includes(keyword))
+export function createMemberPage(groupId: number, currentPage: number, size: number, keyword = ''): MemberPage {
+  const matches = listGroupMembers(groupId).filter(({ uid, name }) => name.includes(keyword) || nameOf(uid).includes(keyword))
   return {
-    content: found.slice(currentPage * size, (currentPage + 1) * size),
-    totalElements: found.length,
-    totalPages: Math.ceil(found.length / size),
+    content: matches.slice(currentPage * size, (currentPage + 1) * size),
+    totalElements: matches.length,
+    totalPages: Math.ceil(matches.length / size),
   }
 }

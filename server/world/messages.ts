@@ -2,7 +2,7 @@ import type { Stored } from './collection'
 import { ACTION } from '@/wire/packets'
 import { defineCollection } from './collection'
 
-/** A packet on the message channel. Ids and the action are decimal strings. */
+/** A packet on the message channel. `action`, `sender` and `receiver` are numbers, written as text. */
 export interface Packet {
   id?: number
   action: string
@@ -12,7 +12,7 @@ export interface Packet {
   title?: string
   content?: string
   format?: number
-  /** In milliseconds */
+  /** When the packet was sent, in milliseconds */
   timestamp: number
   uuid?: string
   [field: string]: unknown
@@ -20,10 +20,13 @@ export interface Packet {
 
 /** A chat message, stored for history, read receipts and recalls */
 export interface Message extends Stored {
-  /** `ACTION.message`, `groupMessage` or `robotMessage` */
+  /**
+   * Who has written to whom: `ACTION.message` is from user to user, `groupMessage` from user to group, `robotMessage`
+   * from robot to group.
+   */
   action: string
   sender: number
-  /** Id of a user or group */
+  /** The user or group that the message was sent to */
   receiver: number
   format: number
   content: string
@@ -34,12 +37,12 @@ export interface Message extends Stored {
 }
 
 export const messages = defineCollection<Message>('messages')
-/** The index key of a message's chat: two users in either order, or a group */
+/** Returns the same key for all messages of one chat: between two users, whoever writes, or in a group. */
 export const chatKeyOf = ({ action, sender, receiver }: Pick<Message, 'action' | 'sender' | 'receiver'>) =>
   action === ACTION.message ? `user ${Math.min(sender, receiver)} ${Math.max(sender, receiver)}` : `group ${receiver}`
 export const messagesOf = messages.index(chatKeyOf)
-const sent = messages.index(({ sender, uuid }) => uuid ? `${sender} ${uuid}` : '')
-export const findSentMessage = (sender: number, uuid: string) => uuid ? sent(`${sender} ${uuid}`).at(0) : undefined
+const messagesByUuid = messages.index(({ sender, uuid }) => uuid ? `${sender} ${uuid}` : '')
+export const findMessageByUuid = (sender: number, uuid: string) => uuid ? messagesByUuid(`${sender} ${uuid}`).at(0) : undefined
 
 /** A user has read a group message. */
 export interface ReadReceipt extends Stored {

@@ -6,9 +6,9 @@ import { findFriend, friendsOf, hasBlockBetween, momentRulesOf } from './people'
 
 export interface Moment extends Stored, Omit<MomentPost, 'commentList' | 'visibleType'> {
   visibleType: number
-  /** The friends whom a partial choice refers to; only the author may see this list. */
+  /** The friends who may see the moment, or may not, depending on `visibleType`. Only the author may see this list. */
   visibleList: number[]
-  /** How often others have opened it */
+  /** How often other users have opened the moment */
   views?: number
 }
 
@@ -21,7 +21,10 @@ export const momentsOf = moments.index(moment => moment.uid)
 export const momentEntries = defineCollection<MomentEntry>('momentEntries')
 const entriesByMoment = momentEntries.index(entry => entry.momentId)
 
-/** Whether a rule hides moments. 0: `targetId` may not see those of `uid`; 1: `uid` doesn't want to see those of `targetId`. */
+/**
+ * Whether `uid` has set a rule. 0: `targetId` may not see moments of `uid`; 1: `uid` doesn't want to see those of
+ * `targetId`.
+ */
 const hasRule = (uid: number, targetId: number, type: 0 | 1) => momentRulesOf(uid).some(rule => rule.targetId === targetId && rule.type === type)
 
 /** Whether a user may see a moment. Check this wherever the server sends a moment, its comments or likes. */
@@ -35,11 +38,14 @@ export function maySeeMoment(moment: Readonly<Moment>, viewer: number): boolean 
   return visibleType === VISIBLE_TO_CHOSEN ? visibleList.includes(viewer) : visibleType !== HIDDEN_FROM_CHOSEN || !visibleList.includes(viewer)
 }
 
-export const momentViewersOf = (moment: Readonly<Moment>): number[] => friendsOf(moment.uid).map(({ fid }) => fid).filter(fid => maySeeMoment(moment, fid))
+export const momentAudienceOf = (moment: Readonly<Moment>): number[] => friendsOf(moment.uid).map(({ fid }) => fid).filter(fid => maySeeMoment(moment, fid))
 
 const newestFirst = (one: Readonly<Moment>, other: Readonly<Moment>) => other.createTime - one.createTime || other.id - one.id
 
-/** The moments of a user and friends, without friends whose moments the user has hidden */
+/**
+ * The moments in a user's timeline, latest first: own ones and those of friends, except friends whose moments the user
+ * has hidden
+ */
 export function timelineOf(viewer: number): Readonly<Moment>[] {
   const authors = friendsOf(viewer).map(({ fid }) => fid).filter(fid => !hasRule(viewer, fid, 1))
   return [viewer, ...authors].flatMap(momentsOf).filter(moment => maySeeMoment(moment, viewer)).sort(newestFirst)
@@ -49,10 +55,10 @@ export const visibleMomentsOf = (uid: number, viewer: number): Readonly<Moment>[
   momentsOf(uid).filter(moment => maySeeMoment(moment, viewer)).sort(newestFirst)
 
 /** A moment's comments and likes, oldest first, without those of users who have blocked the viewer or are blocked */
-export const momentEntriesOf = (momentId: number, viewer: number): Readonly<MomentEntry>[] =>
+export const commentsAndLikesOf = (momentId: number, viewer: number): Readonly<MomentEntry>[] =>
   entriesByMoment(momentId).filter(({ uid }) => !hasBlockBetween(uid, viewer)).sort((one, other) => one.id - other.id)
 
-export const repliesToEntry = ({ momentId, id }: Readonly<MomentEntry>): Readonly<MomentEntry>[] =>
+export const repliesToMomentComment = ({ momentId, id }: Readonly<MomentEntry>): Readonly<MomentEntry>[] =>
   entriesByMoment(momentId).filter(({ parentId }) => parentId === id)
 
 export function removeMoment({ id }: Readonly<Moment>): void {

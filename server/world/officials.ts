@@ -3,7 +3,7 @@ import type { Stored } from './collection'
 import { defineCollection } from './collection'
 
 export interface Official extends Stored {
-  /** The public id by which users find the account */
+  /** The official account's public name, unlike its numeric id */
   account: string
   name: string
   description: string
@@ -11,7 +11,7 @@ export interface Official extends Stored {
   greet: string
   webhook: string
   website: string
-  /** Drawn picture, used until somebody uploads one */
+  /** Which drawn logo the official account has until somebody uploads a picture */
   sign?: SignName
 }
 
@@ -22,7 +22,7 @@ export interface OfficialMenu extends Stored {
   sort: number
   type: number
   code?: string
-  /** The address to open, or the text that the account replies */
+  /** What the menu item does: the address that it opens, or the text that the official account replies */
   content: string
 }
 

@@ -26,9 +26,9 @@ export const departmentsOf = departments.index(department => department.organiza
 
 export const departmentMembers = defineCollection<DepartmentMember>('departmentMembers')
 export const departmentMembersOf = departmentMembers.index(member => member.organizationId)
-const postsOf = departmentMembers.index(member => member.uid)
+const departmentMembersByUser = departmentMembers.index(member => member.uid)
 
 export function organizationOf(uid: number): Readonly<Organization> | undefined {
-  const post = postsOf(uid).at(0)
-  return post && organizations.get(post.organizationId)
+  const member = departmentMembersByUser(uid).at(0)
+  return member && organizations.get(member.organizationId)
 }

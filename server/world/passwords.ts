@@ -2,20 +2,20 @@ import type { Stored } from './collection'
 import { defineCollection } from './collection'
 
 /** What is stored of a password. The app has already put it through a slow hash, so one more fast hash is enough here. */
-export interface Verifier {
-  /** For the app's slow hash; every device requests it. */
+export interface PasswordVerifier {
+  /** The salt of the slow hash. The app requests it before each sign-in. */
   salt: string
   pepper: string
   hash: string
 }
 
-/** The id is the user's id. */
-interface StoredPassword extends Stored, Verifier {}
+/** A user's password. The id is the user's id. */
+interface StoredPassword extends Stored, PasswordVerifier {}
 
 const storedPasswords = defineCollection<StoredPassword>('logins')
 export const passwordVerifierOf = (userId: number) => storedPasswords.get(userId)
 
-export function setPassword(userId: number, verifier: Verifier): void {
+export function setPassword(userId: number, verifier: PasswordVerifier): void {
   if (storedPasswords.get(userId))
     storedPasswords.change(userId, verifier)
   else

@@ -18,7 +18,10 @@ export interface User extends Stored {
   userKey: string
   /** 1: accepts friend requests automatically */
   verify: number
-  /** 1: can't be found by telephone number, or added from a group */
+  /**
+   * `phoneAdd` 1: the user can't be found by telephone number. `groupAdd` 1: group members can't add the user as a
+   * friend.
+   */
   phoneAdd: number
   groupAdd: number
   isVip: boolean
@@ -27,16 +30,16 @@ export interface User extends Stored {
   imGrade: number
   givenDiamonds?: number
   gyDonateAmount: number
-  /** Which partner account the membership comes from */
+  /** Where the membership comes from: the sister platform ("kvt"), the partner ("qvpl") or nowhere */
   userBoundType: '' | 'kvt' | 'qvpl'
   createtime: number
-  /** Belongs to customer service: has a badge, and anybody may write to them. */
+  /** Whether the user belongs to customer service, has its badge and can be messaged by anybody */
   isCustomer?: boolean
-  /** Moderates all live rooms: may enter any, also invisibly, and end it */
+  /** Whether the user moderates all live rooms: may enter any, also invisibly, and end it */
   isSuperUser?: boolean
-  /** Which drawn avatar a user of the seeded world has */
+  /** Number of the drawn avatar that a seeded user has */
   portrait?: number
-  /** When the account was disabled */
+  /** When the account was disabled or cancelled */
   banned?: number
 }
 
@@ -64,7 +67,7 @@ export interface FriendRequest extends Stored {
   createtime: number
 }
 
-/** 1: a user, 2: a group, 3: system notices, 4: an official account */
+/** What a user has muted: 1 a user, 2 a group, 3 system notices, 4 an official account */
 export type MuteType = 1 | 2 | 3 | 4
 
 export interface Mute extends Stored {
@@ -73,7 +76,10 @@ export interface Mute extends Stored {
   type: MuteType
 }
 
-/** Type 0: the target can't see the user's moments; 1: the user doesn't see the target's. */
+/**
+ * Who doesn't see whose moments. Type 0: `targetId` can't see those of `uid`; 1: `uid` doesn't want to see those of
+ * `targetId`.
+ */
 export interface MomentRule extends Stored {
   uid: number
   targetId: number
@@ -81,19 +87,19 @@ export interface MomentRule extends Stored {
 }
 
 export const users = defineCollection<User>('users')
-/** Cancelled accounts have no telephone number, so they are left out. */
+/** Finds users by telephone number with area code. Cancelled accounts have none. */
 export const usersByTelephone = users.index(user => user.telephone || undefined)
 export const usersByName = users.index(user => user.name)
-const customers = users.index(user => !!user.isCustomer)
+const customerServiceUsers = users.index(user => !!user.isCustomer)
 /** The account that users in need of help write to */
-export const customerServiceUser = () => customers(true).at(0)
+export const customerServiceUser = () => customerServiceUsers(true).at(0)
 export const usersByKey = users.index(user => user.userKey)
 export const nameOf = (uid: number) => users.get(uid)?.name ?? ''
 
 export const friends = defineCollection<Friend>('friends')
 export const friendsOf = friends.index(friend => friend.uid)
-const friendship = friends.index(({ uid, fid }) => `${uid} ${fid}`)
-export const findFriend = (uid: number, fid: number) => friendship(`${uid} ${fid}`).at(0)
+const friendsByPair = friends.index(({ uid, fid }) => `${uid} ${fid}`)
+export const findFriend = (uid: number, fid: number) => friendsByPair(`${uid} ${fid}`).at(0)
 
 export const blocks = defineCollection<Block>('blocks')
 export const blocksOf = blocks.index(block => block.uid)
@@ -106,8 +112,8 @@ export const hasBlockBetween = (one: number, other: number) => !!findBlock(one, 
 export const friendRequests = defineCollection<FriendRequest>('friendRequests')
 const requestsFrom = friendRequests.index(request => request.fid)
 const requestsTo = friendRequests.index(request => request.uid)
-export const friendRequestsOf = (uid: number) => [...requestsFrom(uid), ...requestsTo(uid)]
-/** There is at most one request from one user to another; a new one replaces it. */
+export const friendRequestsFromOrTo = (uid: number) => [...requestsFrom(uid), ...requestsTo(uid)]
+/** The request of `fid` to become a friend of `uid`. There is at most one: a new request replaces it. */
 export const findFriendRequest = (fid: number, uid: number) => requestsFrom(fid).find(request => request.uid === uid)
 
 export const mutes = defineCollection<Mute>('mutes')

@@ -2,37 +2,40 @@ import type { Stored } from './collection'
 import { defineCollection } from './collection'
 
 /**
- * An unused reward for watching an advertisement: one more group for the user `target`, or a higher member limit for
- * the group `target`
+ * A limit that somebody has raised by watching an advertisement. "group": the user `target` may create one more group,
+ * which uses this up. "members": the group `target` may have `upTo` members.
  */
-export interface UnusedReward extends Stored {
+export interface LimitIncrease extends Stored {
   slot: 'group' | 'members'
   target: number
-  /** The new member limit of the group */
+  /** How many members the group may have now */
   upTo?: number
 }
 
-export const unusedRewards = defineCollection<UnusedReward>('rewards')
-const rewardsFor = unusedRewards.index(({ slot, target }) => `${slot} ${target}`)
-export const unusedRewardsOf = (slot: UnusedReward['slot'], target: number) => rewardsFor(`${slot} ${target}`)
+export const limitIncreases = defineCollection<LimitIncrease>('rewards')
+const limitIncreasesByTarget = limitIncreases.index(({ slot, target }) => `${slot} ${target}`)
+export const limitIncreasesFor = (slot: LimitIncrease['slot'], target: number) => limitIncreasesByTarget(`${slot} ${target}`)
 
-/** An advertisement watched for the daily task. One that didn't count is stored, too, so that the user can be told why. */
-export interface TaskView extends Stored {
+/**
+ * An advertisement that a user has watched for the daily task. It's stored even if it didn't count, so that the app can
+ * tell the user.
+ */
+export interface TaskAdView extends Stored {
   uid: number
   device: string
-  /** Such as "2027-01-31" */
+  /** The day in China, such as "2027-01-31" */
   day: string
   isCounted: boolean
 }
 
-export const taskViews = defineCollection<TaskView>('taskViews')
-export const taskViewsOf = taskViews.index(({ uid }) => uid)
-export const taskViewsOnDevice = taskViews.index(({ device, day }) => `${device} ${day}`)
+export const taskAdViews = defineCollection<TaskAdView>('taskViews')
+export const taskAdViewsOf = taskAdViews.index(({ uid }) => uid)
+export const taskAdViewsOnDevice = taskAdViews.index(({ device, day }) => `${device} ${day}`)
 
-/** The user's last daily check-in. The id is the user's id. */
+/** A user's daily check-ins in a row; `day` is the last one. The id is the user's id. */
 export interface CheckInStreak extends Stored {
   day: string
-  /** Consecutive days, up to seven */
+  /** Number of days in a row, at most seven */
   count: number
 }
 

@@ -14,6 +14,6 @@ export function signText(text: string): string {
 }
 
 export function isValidSignature(text: string, signature: string): boolean {
-  const [given, right] = [Buffer.from(signature), Buffer.from(signText(text))]
-  return given.length === right.length && timingSafeEqual(given, right)
+  const [given, expected] = [Buffer.from(signature), Buffer.from(signText(text))]
+  return given.length === expected.length && timingSafeEqual(given, expected)
 }

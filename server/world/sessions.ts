@@ -6,7 +6,7 @@ import { users } from './people'
 
 export interface Session extends Stored {
   userId: number
-  /** A hash; only the device has the token itself. */
+  /** Hash of the token; only the device has the token itself. */
   tokenHash: string
   /**
    * A user is signed in on one device of each kind. `registration`: a new account's first token, valid only for
@@ -26,22 +26,22 @@ export const sessions = defineCollection<Session>('sessions')
 export const sessionsOf = sessions.index(session => session.userId)
 const sessionsByHash = sessions.index(session => session.tokenHash)
 
-const hashOf = (token: string) => createHash('sha256').update(token).digest('base64url')
+const hashToken = (token: string) => createHash('sha256').update(token).digest('base64url')
 
 export function isSessionValid({ userId, kind, createtime }: Readonly<Session>): boolean {
-  const banned = users.get(userId)?.banned
-  const over = kind === 'registration' && now() - createtime > REGISTRATION_MS
-  return !over && !(banned && now() - banned > DISABLED_GRACE_MS)
+  const disabledAt = users.get(userId)?.banned
+  const hasExpired = kind === 'registration' && now() - createtime > REGISTRATION_MS
+  return !hasExpired && !(disabledAt && now() - disabledAt > DISABLED_GRACE_MS)
 }
 
 export function findSession(token: string): Readonly<Session> | undefined {
-  const session = sessionsByHash(hashOf(token)).at(0)
+  const session = sessionsByHash(hashToken(token)).at(0)
   return session && isSessionValid(session) ? session : undefined
 }
 
 /** Creates a session and returns its token. */
 export function createSession(userId: number, kind: Session['kind'], cid: string): string {
   const token = randomBytes(32).toString('base64url')
-  sessions.add({ userId, kind, cid, tokenHash: hashOf(token), createtime: now() })
+  sessions.add({ userId, kind, cid, tokenHash: hashToken(token), createtime: now() })
   return token
 }

@@ -7,10 +7,12 @@ export interface LongText {
   text: string
 }
 
-/** The path of a field whose long text is stored elsewhere; the record has the text's id there. */
+/**
+ * The path to a field whose long text is on another journal line. In the record itself, the field has the text's id.
+ */
 export type FieldPath = string[]
 
-/** The collection name under which the journal stores these texts */
+/** Stands in place of a collection's name on journal lines that contain a long text. */
 export const TEXTS_NAME = ''
 
 const MIN_LENGTH = 1000
@@ -20,41 +22,41 @@ interface Extracted { places: FieldPath[], fresh: LongText[] }
 const isRecord = (value: unknown): value is object => typeof value === 'object' && value !== null && !Array.isArray(value)
 
 export class SharedTexts {
-  private readonly numbers = new Map<string, number>()
+  private readonly idsByText = new Map<string, number>()
 
   /**
-   * Replaces the long texts of a record by ids; returns the paths of those fields and the texts that the journal
-   * doesn't contain yet. Looks one level into nested objects, such as a packet.
+   * Replaces the long texts of a record by ids. Returns the paths of their fields, and in `fresh` the texts that the
+   * journal doesn't contain yet. Looks one level into nested objects, such as a packet.
    */
   extract<T extends object>(whole: T): { record: T, places: readonly FieldPath[], fresh: readonly LongText[] } {
     const found: Extracted = { places: [], fresh: [] }
     return { record: this.replaceTexts(whole, found, []) as T, ...found }
   }
 
-  private replaceTexts(one: object, found: Extracted, way: FieldPath): object {
-    let light: Record<string, unknown> | undefined
+  private replaceTexts(one: object, found: Extracted, path: FieldPath): object {
+    let copy: Record<string, unknown> | undefined
     // `for…in` for speed: every change in the world passes through here.
     for (const name in one) {
       const value = (one as Record<string, unknown>)[name]
       if (typeof value === 'string' && value.length > MIN_LENGTH) {
-        (light ??= { ...one })[name] = this.idOf(value, found)
-        found.places.push([...way, name])
+        (copy ??= { ...one })[name] = this.idOf(value, found)
+        found.places.push([...path, name])
       }
-      else if (!way.length && isRecord(value)) {
-        const kept = this.replaceTexts(value, found, [name])
-        if (kept !== value)
-          (light ??= { ...one })[name] = kept
+      else if (!path.length && isRecord(value)) {
+        const replaced = this.replaceTexts(value, found, [name])
+        if (replaced !== value)
+          (copy ??= { ...one })[name] = replaced
       }
     }
-    return light ?? one
+    return copy ?? one
   }
 
   private idOf(text: string, { fresh }: Extracted): number {
-    const existingId = this.numbers.get(text)
+    const existingId = this.idsByText.get(text)
     if (existingId)
       return existingId
-    const id = this.numbers.size + 1
-    this.numbers.set(text, id)
+    const id = this.idsByText.size + 1
+    this.idsByText.set(text, id)
     fresh.push({ id, text })
     return id
   }

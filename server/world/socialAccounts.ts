@@ -3,11 +3,11 @@ import type { Stored } from './collection'
 import { defineCollection } from './collection'
 
 /** One of the app's accounts on other platforms, for "follow us" */
-export interface SocialAccount extends Stored {
+export interface StoredSocialAccount extends Stored {
   name: string
   sign: SignName
   /** The address in its QR code */
   address: string
 }
 
-export const socialAccounts = defineCollection<SocialAccount>('followedPlaces')
+export const socialAccounts = defineCollection<StoredSocialAccount>('followedPlaces')

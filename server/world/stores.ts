@@ -17,7 +17,7 @@ export interface StoreReview extends Stored {
   storeId: number
   uid: number
   content: string
-  /** 1 to 5 */
+  /** Rating from 1 to 5 */
   score: number
   media: StoredMedia[]
   anonymous: boolean

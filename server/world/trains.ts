@@ -2,7 +2,7 @@ import type { Stored } from './collection'
 import type { TrainListing } from '@/wire/trains'
 import { defineCollection } from './collection'
 
-/** Amounts are exact decimal texts in yuan. */
+/** A passenger's ticket. Amounts are exact decimal texts in yuan. */
 export interface TicketRecord {
   ticketNo: string
   passengerId: number
@@ -11,7 +11,7 @@ export interface TicketRecord {
   seatTypeName: string
   seatNo: string
   price: string
-  /** The price minus the coupon's discount */
+  /** The price minus this ticket's part of the coupon's discount */
   paid: string
   status: number
 }
@@ -29,7 +29,7 @@ export interface TicketChange extends Ride {
   reason: string
   /** Numbers of the replaced tickets */
   ticketNos: string[]
-  /** The extra price to pay for the change */
+  /** What the new tickets cost more than the old ones. If negative, the difference is refunded. */
   due: string
   payLimit: number
 }
@@ -49,14 +49,14 @@ export interface TrainOrderRecord extends Stored {
   reason: string
   contactName: string
   contactMobile: string
-  /** In milliseconds */
+  /** When the order was created, in milliseconds */
   made: number
   payLimit: number
   paidAt: number
   fees: string
   voucher?: UsedCoupon
   service?: UsedCoupon
-  /** One ride, or two for a round trip */
+  /** The trains of the order: one, or two for a round trip */
   rides: Ride[]
   changes: TicketChange[]
 }
@@ -67,7 +67,7 @@ export const trainOrderByNumber = trainOrders.index(({ orderNo }) => orderNo)
 
 export interface RailAccount extends Stored {
   uid: number
-  /** The user's name at the railway */
+  /** The name of the user's account at the railway */
   trainAccount: string
 }
 
@@ -90,7 +90,7 @@ export interface RailPassenger extends Stored {
 export const railPassengers = defineCollection<RailPassenger>('railPassengers')
 export const railPassengersOf = railPassengers.index(({ uid }) => uid)
 
-/** A code that the railway expects from a passenger's telephone */
+/** A code that a passenger must send to the railway by text message, to prove the telephone number */
 export interface SmsCheck extends Stored {
   uid: number
   mobile: string
@@ -104,7 +104,7 @@ export const smsChecks = defineCollection<SmsCheck>('smsChecks')
 export interface RailSettings extends Stored {
   /** How long each step at the railway takes */
   stepMs: number
-  /** The kind of step that fails next */
+  /** The step that fails next time: reserving seats ("hold"), issuing tickets or a refund */
   fails: '' | 'hold' | 'issue' | 'refund'
 }
 

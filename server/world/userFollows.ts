@@ -11,7 +11,7 @@ export interface UserFollow extends Stored {
 export const userFollows = defineCollection<UserFollow>('relations')
 export const followingOf = userFollows.index(relation => relation.uid)
 export const fansOf = userFollows.index(relation => relation.followUid)
-const pair = userFollows.index(({ uid, followUid }) => `${uid} ${followUid}`)
-export const findUserFollow = (uid: number, followUid: number) => pair(`${uid} ${followUid}`).at(0)
+const followsByPair = userFollows.index(({ uid, followUid }) => `${uid} ${followUid}`)
+export const findUserFollow = (uid: number, followUid: number) => followsByPair(`${uid} ${followUid}`).at(0)
 
 export const mutualFollowsOf = (uid: number) => followingOf(uid).filter(({ followUid }) => findUserFollow(followUid, uid))

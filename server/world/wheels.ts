@@ -2,7 +2,7 @@ import type { Stored } from './collection'
 import type { WheelPrize } from '@/wire/wheel'
 import { defineCollection } from './collection'
 
-/** A user's turn at the prize wheel; `recordId` in the app's data is its id. */
+/** One game of a user at the prize wheel, with many spins. The app calls its id `recordId`. */
 export interface Wheel extends Stored {
   uid: number
   begun: number
@@ -13,7 +13,7 @@ export interface Wheel extends Stored {
   cards: number[]
   spins: number
   watched: number
-  /** When the user completed the collection */
+  /** When the user had all beast cards, and so won the game */
   won?: number
 }
 
@@ -29,7 +29,7 @@ export interface PrizeDraw extends Stored, Pick<WheelPrize, 'type' | 'value'> {
 export const prizeDraws = defineCollection<PrizeDraw>('wheelDraws')
 export const prizeDrawsOf = prizeDraws.index(draw => draw.uid)
 
-/** A friend has helped with a wheel. */
+/** A friend (`uid`) has given the owner of a wheel extra spins. */
 export interface Assist extends Stored {
   wheel: number
   uid: number
@@ -39,5 +39,5 @@ export interface Assist extends Stored {
 export const assists = defineCollection<Assist>('wheelAssists')
 export const assistsFor = assists.index(assist => assist.wheel)
 
-/** The results of the next draws, for trying things out */
+/** Prizes that the next spins win, whoever spins; set under `/dev` to try things out */
 export const nextPrizes: { value: string }[] = []

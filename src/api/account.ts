@@ -2,9 +2,12 @@ import type { AccountData } from '@/wire/account'
 import { list, record } from '@/common/schema'
 import { initialCommunities, initialContacts, momentRuleRecord, newVersion, robotRecord } from '@/wire/account'
 import { ajax } from './client'
-import { clearPendingAfter, findRecordCreatedBy } from './writes/pendingWrites'
+import { clearAttemptsAfterDeletion, findRecordCreatedBy } from './writes/pendingWrites'
 
-/** Loads the first half of the account data and registers the device for push notifications. */
+/**
+ * Fetches the user's friends, colleagues, muted chats and moment privacy rules. `clientId` registers the device for
+ * push notifications.
+ */
 export function getData(clientId: string, quiet = false): Promise<AccountData> {
   return ajax({ reads: initialContacts, url: '/account/data', params: { clientId }, needToken: true, quiet })
 }
@@ -17,9 +20,9 @@ const post = (url: string) => ajax({ url, method: 'POST', isJson: true, needToke
 
 export const getVersion = (key: string) => ajax({ reads: newVersion, url: `/config/map/${key}`, needToken: true })
 
-/** All of the user's moment privacy rules: whose moments are hidden, and from whom the user's are */
+/** Fetches the user's privacy rules for moments: whose moments the user hides, and who can't see the user's own. */
 export const permissionFriend = () => ajax({ reads: list(momentRuleRecord), url: '/moment/rule/list', needToken: true })
-/** The moment privacy rules for one user */
+/** Fetches the user's privacy rules for moments that concern this other user. */
 export const permissionTargetId = (userId: number | string) => ajax({ reads: list(momentRuleRecord), url: `/moment/rule/${userId}`, needToken: true })
 
 export function setPermissionTargetId(method: 'POST' | 'DELETE', userId: number | string, type: 0 | 1) {
@@ -35,11 +38,10 @@ export const robotCreate = (robot: { groupId: number, name: string, webhook: str
     return existing && { data: existing }
   },
 } })
-export const robotDel = (id: number) => clearPendingAfter('robot', ajax({ url: `/group/robot/${id}`, method: 'DELETE', needToken: true, isDone: async () => true }))
+export const robotDel = (id: number) => clearAttemptsAfterDeletion('robot', ajax({ url: `/group/robot/${id}`, method: 'DELETE', needToken: true, isDone: async () => true }))
 export const robotDisable = (id: number) => post(`/group/robot/disable/${id}`)
 export const robotEnable = (id: number) => post(`/group/robot/enable/${id}`)
 
-/** Uploads a robot's avatar. */
 export const uploadRobotLogo = (id: number, file: Blob) => ajax({ url: `/file/robot-logo/${id}`, method: 'POST', file, needToken: true })
 
 export const unregister = () => ajax({ url: '/user/unregister', method: 'POST', needToken: true })

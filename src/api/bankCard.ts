@@ -14,14 +14,14 @@ export const findCardByName = (cardNumber: string) => ajax({ url: '/ankCard/find
 export const removeBankCard = (id: number) => requestCard('/ankCard/removeBankCard', { id }, { isDone: async () => !(await getAllBankCards()).data?.some(card => card.id === id) })
 export const setDefaultCard = (id: number) => requestCard('/ankCard/setDefaultCard', { id })
 
-/** Sends the code that confirms a new bank card. */
+/** Requests the verification code for adding a bank card. */
 export const messageTypeA1001 = sendCode('A1001')
 
 const LAST_DIGITS = 4
 const isCardAdded = async (cardNumber: string) =>
   !!(await getAllBankCards()).data?.some(({ maskedCardNumber }) => maskedCardNumber.endsWith(cardNumber.slice(-LAST_DIGITS)))
 export const messageTypeA1002 = (validCode: string, cardNumber: string) => requestCard('/fastPay/messageType/A1002', { validCode, cardNumber }, { makes: `card ${cardNumber.slice(-LAST_DIGITS)}`, isDone: () => isCardAdded(cardNumber) })
-/** Sends the code that confirms a payment by card. */
+/** Requests the verification code for paying by bank card. */
 export const messageTypeA2003 = sendCode('A2003')
-/** Pays with the card. The result arrives as a packet. */
+/** Pays an order by bank card, with the verification code. The result arrives as a packet. */
 export const messageTypeA2004 = (validCode: string, mvrxOrderNo: string) => requestCard('/fastPay/messageType/A2004', { validCode, mvrxOrderNo }, { makes: `card pays ${mvrxOrderNo}` })

@@ -4,12 +4,12 @@ import { flag, id, list, number, optional, record, text } from '@/common/schema'
 import { serverNow } from '@/common/time/serverTime'
 import { overlays } from '@/frame/overlays'
 import { useUser } from '@/store/user'
-import { ajax, ApiError, isRefusal, isRefusedWith, isUnanswered } from './client'
+import { ajax, ApiError, isNoResponseError, isRefusal, isRefusedWith } from './client'
 import '@/data/testAccount'
 
 setActivePinia(createPinia())
 
-const answer = (text: string, status = 200) => vi.stubGlobal('fetch', async () => new Response(text, { status }))
+const answer = (body: string, status = 200) => vi.stubGlobal('fetch', async () => new Response(body, { status }))
 
 async function outcome(work: () => Promise<unknown>): Promise<unknown> {
   overlays.hint = { show: false, text: '', type: 'failed' }
@@ -31,10 +31,10 @@ it.each([
   ['{"code":500,"message":"忙"}', 200, 'refused: 忙', 'refused: 忙'],
   ['<!doctype html><p>Welcome</p>', 200, 'refused: 系统维护中...', 'refused: 系统维护中...'],
   ['<p>Bad Gateway</p>', 502, 'refused: 系统维护中...', 'refused: 系统维护中...'],
-])('handles the response %s', async (text, status, promised, optional) => {
-  answer(text, status)
+])('handles the response %s', async (body, status, promised, expectedIfOptional) => {
+  answer(body, status)
   expect(await outcome(ask())).toEqual(promised)
-  expect(await outcome(ask(true))).toEqual(optional)
+  expect(await outcome(ask(true))).toEqual(expectedIfOptional)
 })
 
 it.each([
@@ -45,11 +45,11 @@ it.each([
   ['', 500, 'unanswered'],
   ['{"code":"404","message":"没有这个用户"}', 404, 'refused'],
   ['{"code":500}', 502, 'refused'],
-])('distinguishes the server from a proxy: %s with %i', async (text, status, meant) => {
-  answer(text, status)
+])('distinguishes the server from a proxy: %s with %i', async (body, status, meant) => {
+  answer(body, status)
   const error = await ajax({ url: 'http://localhost/user', quiet: true }).catch(error => error)
-  expect([isRefusal(error), isUnanswered(error)]).toEqual([meant === 'refused', meant === 'unanswered'])
-  expect(isRefusedWith(error, status)).toBe(text.includes('"404"'))
+  expect([isRefusal(error), isNoResponseError(error)]).toEqual([meant === 'refused', meant === 'unanswered'])
+  expect(isRefusedWith(error, status)).toBe(body.includes('"404"'))
 })
 
 it('reads all formats that servers use for the same value', async () => {
@@ -71,12 +71,12 @@ it('accepts a success without data when none is needed', async () => {
 it('waits for a long response as long as data keeps arriving', async () => {
   vi.useFakeTimers()
   /** Sends one character every 50 seconds. */
-  const trickle = (text: string, isWhole: boolean) => vi.stubGlobal('fetch', async (_: string, { signal }: RequestInit) => new Response(new ReadableStream({
-    start(answer) {
-      signal!.addEventListener('abort', () => answer.error(new TypeError('aborted')));
-      [...text].forEach((part, at) => setTimeout(() => answer.enqueue(new TextEncoder().encode(part)), at * 50_000))
+  const trickle = (body: string, isWhole: boolean) => vi.stubGlobal('fetch', async (_: string, { signal }: RequestInit) => new Response(new ReadableStream({
+    start(controller) {
+      signal!.addEventListener('abort', () => controller.error(new TypeError('aborted')));
+      [...body].forEach((part, at) => setTimeout(() => controller.enqueue(new TextEncoder().encode(part)), at * 50_000))
       if (isWhole)
-        setTimeout(() => answer.close(), text.length * 50_000)
+        setTimeout(() => controller.close(), body.length * 50_000)
     },
   })))
   const afterAll = async (asked: Promise<unknown>) => (await Promise.all([asked, vi.runAllTimersAsync()]))[0]
@@ -88,8 +88,8 @@ it('waits for a long response as long as data keeps arriving', async () => {
 })
 
 it('takes the time only from server responses, and updates it with each', async () => {
-  const answered = async (text: string, date: string) => {
-    vi.stubGlobal('fetch', async () => new Response(text, { headers: { date: new Date(date).toUTCString() } }))
+  const answered = async (body: string, date: string) => {
+    vi.stubGlobal('fetch', async () => new Response(body, { headers: { date: new Date(date).toUTCString() } }))
     await ajax({ url: 'http://localhost/user', quiet: true }).catch(() => {})
     return new Date(serverNow()).toISOString().slice(0, 16)
   }

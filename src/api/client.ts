@@ -1,5 +1,5 @@
-import type { HttpRequest } from './send'
 import type { RawResponse } from './sendFiles'
+import type { HttpRequest } from './sendHttpRequest'
 import type { WriteOptions } from './writes/write'
 import type { Infer, Schema } from '@/common/schema'
 import type { ApiEnvelope } from '@/wire/envelope'
@@ -13,7 +13,7 @@ import { get_appType } from '@/platform/platform'
 import { getItem } from '@/store/cache'
 import { useUser } from '@/store/user'
 import { isServerResponse } from './isServerResponse'
-import { send } from './send'
+import { sendHttpRequest } from './sendHttpRequest'
 import { isKnownEndpoint, rememberEndpoint } from './supportedEndpoints'
 import { writeOnce } from './writes/writeOnce'
 
@@ -21,23 +21,29 @@ export interface AjaxOptions extends HttpRequest, WriteOptions {
   /** A path on the main server, or a full URL */
   url: string
   needToken?: boolean
-  /** Replaces the signed-in user's token */
+  /** Sent instead of the signed-in user's token */
   token?: string
-  /** Describes, validates and types the `data` of the response. */
+  /** The schema that validates and types the `data` of the response */
   reads?: Schema
   /** Shows no message when the request fails. */
   quiet?: boolean
   /** Shows no message when the connection is lost, because the caller retries. Refusals are still shown. */
   callerRetries?: boolean
-  /** The response may lack `data`, which is undefined then. Otherwise reading missing data throws. */
+  /** Allows a successful response without `data`. Otherwise, reading the missing `data` throws an error. */
   mayBeEmpty?: boolean
-  /** Not every server has this endpoint: a 404 counts as a refusal unless the endpoint has answered before. */
+  /**
+   * Not every server has this endpoint. A 404 page means that it is missing, which counts as a refusal. If the endpoint
+   * has answered before, the page must come from a proxy and doesn't count.
+   */
   isOptionalEndpoint?: boolean
 }
 
 export const NOT_FOUND = 404
 
-/** A failed request. The server's code, or 0 without a response, is private: use the functions below. */
+/**
+ * A failed request. The server's code, or 0 without a response, is private: use `isRefusal`, `isRefusedWith` and
+ * `isNoResponseError`.
+ */
 export class ApiError extends Error {
   readonly #code: number
   constructor(message: string, code: number, readonly data?: unknown) {
@@ -53,16 +59,18 @@ export class ApiError extends Error {
 }
 
 export const { isRefusal, isRefusedWith } = ApiError
-/** Whether no response came from the server itself. It may have carried out the request all the same. */
-export const isUnanswered = (error: unknown): boolean => error instanceof ApiError && !isRefusal(error)
+/** Whether a request failed without a response from the server itself, which may have carried it out all the same */
+export const isNoResponseError = (error: unknown): boolean => error instanceof ApiError && !isRefusal(error)
 
-/** Whether the server says that the requested record doesn't exist */
-export const isRecordMissing = (request: Promise<{ data: unknown }>): Promise<boolean> =>
-  request.then(({ data }) => !data, isRefusal)
+/**
+ * Waits for the request that fetches a record. Returns whether the server has no such record: it refused the request,
+ * or returned no data.
+ */
+export const checkRecordMissing = (lookup: Promise<{ data: unknown }>): Promise<boolean> =>
+  lookup.then(({ data }) => !data, isRefusal)
 
 export const NO_CONNECTION = '网络连接失败，请稍后重试'
 export const MAINTENANCE = '系统维护中...'
-/** The code for an expired token */
 export const TOKEN_EXPIRED = 401
 
 const createHeaders = ({ header, needToken }: AjaxOptions, token: string): Record<string, string> => ({
@@ -73,7 +81,7 @@ const createHeaders = ({ header, needToken }: AjaxOptions, token: string): Recor
   ...needToken && { 'access-token': token },
 })
 
-/** Numeric fields beside `data` */
+/** Fields of a response, beside `data`, that some servers send as texts and the app needs as numbers */
 const ENVELOPE_NUMBERS = ['timestamp', 'countPage']
 
 function parseBody(text: string, reads?: Schema): Partial<ApiEnvelope> | undefined {
@@ -95,7 +103,7 @@ async function request(options: AjaxOptions, ownToken: string, idempotencyKey = 
   const user = useUser()
   const asUser = options.needToken && options.token === undefined
   const token = options.token ?? ownToken
-  /** Whether the user has signed out since: the response must not reach the next user. */
+  /** Whether the user who sent the request has signed out. The next user must not get the response. */
   const isObsolete = () => asUser && user.token !== token
   // The request may have waited for an earlier one. If another user has signed in meanwhile, it must not be sent.
   if (isObsolete())
@@ -104,7 +112,7 @@ async function request(options: AjaxOptions, ownToken: string, idempotencyKey = 
   let reply: RawResponse
   try {
     const url = /^https?:\/\//.test(options.url) ? options.url : siteinfo.baseUrl + options.url
-    reply = await send({ ...options, url, header: createHeaders(options, token), idempotencyKey })
+    reply = await sendHttpRequest({ ...options, url, header: createHeaders(options, token), idempotencyKey })
   }
   catch {
     throw new ApiError(isObsolete() || options.signal?.aborted ? '' : NO_CONNECTION, 0)
@@ -136,9 +144,9 @@ async function request(options: AjaxOptions, ownToken: string, idempotencyKey = 
   throw new ApiError(body?.message || MAINTENANCE, Number(body?.code) || reply.status, body?.data)
 }
 
-/** Shows why a request failed, then rethrows the error. */
+/** Shows why a request failed, unless its options prevent that, then rethrows the error. */
 function reportFailure(error: unknown, { quiet, callerRetries }: AjaxOptions): never {
-  const isVisible = !quiet && !(callerRetries && isUnanswered(error)) && !isRefusedWith(error, TOKEN_EXPIRED)
+  const isVisible = !quiet && !(callerRetries && isNoResponseError(error)) && !isRefusedWith(error, TOKEN_EXPIRED)
   const message = error instanceof ApiError ? error.message : ''
   if (isVisible && message && (message !== BLOCKED_BY_PEER || getItem('isBlackTipShow')))
     hint_text(message)
@@ -146,8 +154,8 @@ function reportFailure(error: unknown, { quiet, callerRetries }: AjaxOptions): n
 }
 
 /**
- * Sends a request. Resolves with the response when the server reports success, otherwise rejects with an `ApiError`. So
- * does reading `data` that didn't come.
+ * Sends a request to the main server. Resolves with the response if the server reports success; otherwise shows the
+ * error and rejects with an `ApiError`. Reading `data` that is missing from the response throws one, too.
  */
 export function ajax<Of extends Schema>(options: AjaxOptions & { reads: Of, mayBeEmpty: true }): Promise<ApiEnvelope<Infer<Of> | undefined>>
 export function ajax<Of extends Schema>(options: AjaxOptions & { reads: Of }): Promise<ApiEnvelope<Infer<Of>>>
@@ -161,7 +169,7 @@ export async function ajax(options: AjaxOptions): Promise<ApiEnvelope> {
       success: { code: 200, message: '', data: undefined },
       send: idempotencyKey => request(options, token, idempotencyKey),
       isRefusal,
-      cancelled: () => new ApiError('', 0),
+      createCancelledError: () => new ApiError('', 0),
     })
   }
   catch (error) {

@@ -3,16 +3,16 @@ import { userCoupon } from '@/wire/bank'
 import { ajax } from './client'
 
 export interface CouponQuery {
-  /** The fares of the order that the coupon is for */
+  /** The total of the order. Coupons that need a higher one are left out. */
   price: string
-  /** 1 off the fare, 2 for a service */
+  /** 1: coupons for the fare, 2: for an additional service */
   couponType: number
-  /** 0 unused */
+  /** 0 unused, 1 used, 2 expired */
   isUse: number
-  /** 1 train, 2 plane, 3 hotel */
+  /** What the coupons are for: 1 trains, 2 planes, 3 hotels */
   type: number
 }
 
-/** The user's coupons that can be used for an order */
+/** Fetches the user's coupons that can be used for an order. */
 export const getUserCouponList = async (data: CouponQuery, quiet = true) =>
   (await ajax({ url: '/coupon/userCouponList', method: 'POST', data, isJson: true, needToken: true, quiet, reads: record({ content: list(userCoupon) }) })).data.content

@@ -12,12 +12,12 @@ export interface DiamondPurchase {
   payPassword: string
 }
 
-/** Marks a top-up whose previous balance isn't known */
+/** Stored instead of the diamond balance before a top-up, if that isn't known */
 const UNKNOWN_BALANCE = ''
 
 /**
- * Finds out from the balance whether an earlier top-up worked. Only the exact difference proves it; any other change
- * leads to a question.
+ * Finds out from the diamond balance whether an earlier top-up worked. On a retry, only a balance that has grown by
+ * exactly the bought amount proves it. Otherwise, any change counts, and the user is asked.
  */
 async function findRecharge(earlier: EarlierAttempt, bought: number) {
   if (matchesPendingWrite(UNKNOWN_BALANCE, earlier))
@@ -27,7 +27,10 @@ async function findRecharge(earlier: EarlierAttempt, bought: number) {
   return hasWorked ? { data } : undefined
 }
 
-/** Buys diamonds with points and returns the new balance. `balance` is the one before, if known. */
+/**
+ * Buys diamonds with points and returns the new diamond balance. `balance` is the one before, if known: it shows a
+ * retry whether the first attempt worked.
+ */
 export const userRecharge = (recharge: DiamondPurchase, balance?: number) => ajax({
   url: '/imUserGiftInfo/userRecharge',
   method: 'POST',

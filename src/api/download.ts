@@ -5,15 +5,15 @@ import { useUser } from '@/store/user'
 
 const MAX_ATTEMPTS = 3
 
-export interface DownloadOptions {
+export interface DownloadCallbacks {
   /** Called when the download starts, but not if the file is on the device already. */
   onStart?: () => void
-  /** In whole percent */
+  /** Called with the downloaded share in whole percent. */
   onProgress?: (percent: number) => void
 }
 
-/** Creates a safe local file name from a key. Only the extension is kept, because it decides which app opens the file. */
-export async function createLocalName(key: string): Promise<string> {
+/** Creates a safe local file name: the hash of the key, and its extension, which decides which app opens the file. */
+export async function createLocalFileName(key: string): Promise<string> {
   const hash = await crypto.subtle.digest('SHA-256', new TextEncoder().encode(key))
   const [extension = ''] = /\.\w{1,8}$/.exec(key) ?? []
   return Array.from(new Uint8Array(hash), byte => byte.toString(16).padStart(2, '0')).join('') + extension.toLowerCase()
@@ -47,12 +47,12 @@ async function downloadWithRetry(name: string, key: string, address: string, onP
 }
 
 /**
- * Returns the local URL of a file and downloads it first if needed. Concurrent calls share one download; a partial file
- * is never returned.
+ * Returns the local URL of a file, after downloading it completely if needed. Concurrent calls share one download.
+ * Shows a message if the download fails.
  */
-export async function get_pic_url(address: string, key: string, { onStart, onProgress }: DownloadOptions = {}): Promise<string> {
+export async function get_pic_url(address: string, key: string, { onStart, onProgress }: DownloadCallbacks = {}): Promise<string> {
   const files = await getFileCache()
-  const name = await createLocalName(key)
+  const name = await createLocalFileName(key)
   const existing = await files.find(name)
   if (existing)
     return existing

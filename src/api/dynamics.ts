@@ -4,22 +4,22 @@ import type { CountedPage } from '@/frame/pager'
 import type { DynamicCounts, DynamicPost, NewDynamic } from '@/wire/dynamics'
 import { requiredNumber } from '@/common/schema'
 import { useUser } from '@/store/user'
-import { dynamicCounts, dynamicPost, dynamicsPageSchema, followRelation, relationCount } from '@/wire/dynamics'
-import { ajax, isRecordMissing } from './client'
-import { toggleTo } from './toggleTo'
-import { clearPendingAfter, matchesPendingWrite, MAYBE_DONE } from './writes/pendingWrites'
+import { createDynamicsPageSchema, dynamicCounts, dynamicPost, followRelation, relationCount } from '@/wire/dynamics'
+import { ajax, checkRecordMissing } from './client'
+import { toggleToState } from './toggleToState'
+import { clearAttemptsAfterDeletion, matchesPendingWrite, MAYBE_DONE_QUESTION } from './writes/pendingWrites'
 
-export const fetchPage = async <Of extends Schema>(url: string, of: Of, params: Record<string, unknown>): Promise<CountedPage<Infer<Of>>> =>
-  (await ajax({ url, params, reads: dynamicsPageSchema(of), needToken: true })).data
+export const fetchCountedPage = async <Of extends Schema>(url: string, itemSchema: Of, params: Record<string, unknown>): Promise<CountedPage<Infer<Of>>> =>
+  (await ajax({ url, params, reads: createDynamicsPageSchema(itemSchema), needToken: true })).data
 
 const SUPPORTED_TYPES = ['arr', 'image', 'video']
-/** Members see no advertisements. */
-const readPosts = (posts: DynamicPost[] = []): DynamicPost[] =>
+/** Leaves out posts of unknown kinds and, for paying members, advertisements. */
+const filterPosts = (posts: DynamicPost[] = []): DynamicPost[] =>
   posts.filter(({ type }) => SUPPORTED_TYPES.includes(type) || (type === 'advertisement' && !useUser().user?.isVip))
 
 async function fetchPostPage(url: string, params: Record<string, unknown>): Promise<CountedPage<DynamicPost>> {
-  const page = await fetchPage(url, dynamicPost, params)
-  return { ...page, content: readPosts(page.content) }
+  const page = await fetchCountedPage(url, dynamicPost, params)
+  return { ...page, content: filterPosts(page.content) }
 }
 
 /** Where the next page of a feed starts; each response contains the values for the next request. */
@@ -36,15 +36,15 @@ export interface FeedPage extends FeedCursor {
 
 const PAGE_SIZE = 20
 /**
- * A first page with fewer posts is the last one. Later pages may lack posts that the user can't see, so the feed ends
- * with an empty one.
+ * A first page that isn't full is also the last one. Later pages may lack posts that the user can't see, so only an
+ * empty page ends the feed there.
  */
 const isLastPage = (currentPage: number, count: number) => currentPage === 1 ? count < PAGE_SIZE : !count
 
 const createFeed = (url: string) => async ({ currentPage, total }: FeedCursor, params: Record<string, unknown> = {}): Promise<FeedPage> => {
-  const { data } = await ajax({ url, params: { ...params, currentPage, total }, reads: dynamicsPageSchema(dynamicPost), needToken: true })
+  const { data } = await ajax({ url, params: { ...params, currentPage, total }, reads: createDynamicsPageSchema(dynamicPost), needToken: true })
   const { content, totalElements } = data
-  return { posts: readPosts(content), last: isLastPage(currentPage, content.length), currentPage: data.currentPage, total: totalElements }
+  return { posts: filterPosts(content), last: isLastPage(currentPage, content.length), currentPage: data.currentPage, total: totalElements }
 }
 
 export const momentNewRecommendList = createFeed('/momentNew/recommendList')
@@ -54,29 +54,31 @@ export const momentNewFriendList = createFeed('/momentNew/friendList')
 export const momentNewFollowList = createFeed('/momentNew/followList')
 
 const createPostRequest = <Of extends Schema>(url: string, reads: Of) => async (momentId: Id): Promise<Infer<Of>> => (await ajax({ url, params: { momentId }, reads, needToken: true })).data
-const details = createPostRequest('/momentNew/dynamicDetails', dynamicPost)
-export const momentNewDynamicDetails = async (momentId: Id): Promise<DynamicPost[]> => readPosts([await details(momentId)])
+const fetchPostDetails = createPostRequest('/momentNew/dynamicDetails', dynamicPost)
+export const momentNewDynamicDetails = async (momentId: Id): Promise<DynamicPost[]> => filterPosts([await fetchPostDetails(momentId)])
 
 /** Fetches the current numbers of likes, comments and so on of a post. */
 export const dynamicOperateSeveral = async (momentId: Id, quiet = true): Promise<DynamicCounts> =>
   (await ajax({ reads: dynamicCounts, url: '/momentNew/dynamicOperateSeveral', params: { momentId }, needToken: true, quiet })).data
 
 const createToggle = (url: string, name: 'isLike' | 'isCollect', countField: 'likeNum' | 'collectNum') => (momentId: Id, isOn: boolean) =>
-  toggleTo<Partial<DynamicCounts>>(`${name} ${momentId}`, {
+  toggleToState<Partial<DynamicCounts>>(`${name} ${momentId}`, {
     toggle: async () => ({ [countField]: (await ajax({ url, params: { momentId }, reads: requiredNumber, needToken: true, callerRetries: true })).data, [name]: isOn }),
     fetchState: () => dynamicOperateSeveral(momentId, false),
     isReached: state => state[name] === isOn,
   })
-/** Sets or removes the user's like or favourite and returns the post's new numbers. */
+/**
+ * Likes or unlikes a post and returns its new number of likes. `momentNewCollectCollect` does the same for favourites.
+ */
 export const momentNewLikeGiveLike = createToggle('/momentNewLike/giveLike', 'isLike', 'likeNum')
 export const momentNewCollectCollect = createToggle('/momentNewCollect/collect', 'isCollect', 'collectNum')
-/** Reports that the post was shared. */
+/** Reports that the user has shared a post, and returns how often it was shared. */
 export const transpond = createPostRequest('/momentTranspond/transpond', requiredNumber)
-export const momentNewDelMomentNew = (momentId: Id) => clearPendingAfter('post', ajax({
+export const momentNewDelMomentNew = (momentId: Id) => clearAttemptsAfterDeletion('post', ajax({
   url: '/momentNew/delMomentNew',
   params: { momentId },
   needToken: true,
-  isDone: () => isRecordMissing(ajax({ url: '/momentNew/dynamicOperateSeveral', params: { momentId }, needToken: true, quiet: true })),
+  isDone: () => checkRecordMissing(ajax({ url: '/momentNew/dynamicOperateSeveral', params: { momentId }, needToken: true, quiet: true })),
 }))
 
 /** The user's own posts; `currentPage` starts at 1. */
@@ -84,16 +86,16 @@ export const momentNewMeList = (currentPage: number) => fetchPostPage('/momentNe
 export const publishDynamic = (dynamic: NewDynamic) => ajax({ url: '/momentNew/publishDynamic', method: 'POST', data: dynamic, isJson: true, needToken: true, makes: {
   what: 'post',
   mark: dynamic.text,
-  /** The list has no times, so the newest post may be an older one with the same text. */
+  /** The list has no times, so its newest post may be an older one with the same text: the user is asked. */
   async findExisting(earlier) {
     const newest = (await momentNewMeList(1)).content?.at(0)
-    return newest && matchesPendingWrite(newest.text, earlier) ? { question: earlier.isRetry ? MAYBE_DONE : undefined } : undefined
+    return newest && matchesPendingWrite(newest.text, earlier) ? { question: earlier.isRetry ? MAYBE_DONE_QUESTION : undefined } : undefined
   },
 } })
 
-/** Pages start at 1. */
+/** Fetches another user's posts; `currentPage` starts at 1. */
 export const momentNewOtherUserList = (fid: Id, currentPage: number) => fetchPostPage('/momentNew/otherUserList', { fid, currentPage })
-/** The posts that a user has liked or collected */
+/** Fetches the posts that a user has liked. `collectDynamic` fetches the user's favourites. */
 export const giveLikeDynamic = (fid: Id, currentPage: number) => fetchPostPage('/momentNew/giveLikeDynamic', { fid, currentPage })
 export const collectDynamic = (fid: Id, currentPage: number) => fetchPostPage('/momentNew/collectDynamic', { fid, currentPage })
 
@@ -111,7 +113,7 @@ export interface FollowQuery {
   size?: number
 }
 
-const createFollowList = (url: string) => ({ uid, name, currentPage, size }: FollowQuery) => fetchPage(url, followRelation, { name, uid, currentPage, size })
+const createFollowList = (url: string) => ({ uid, name, currentPage, size }: FollowQuery) => fetchCountedPage(url, followRelation, { name, uid, currentPage, size })
 export const userAnchorRelationMutualFollowList = createFollowList('/userAnchorRelation/mutualFollowList')
 export const userAnchorRelationFollowList = createFollowList('/userAnchorRelation/followList')
 export const userAnchorRelationFansList = createFollowList('/userAnchorRelation/fansList')

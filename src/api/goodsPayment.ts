@@ -9,6 +9,6 @@ export const createGoodsPayment = (orderIds: number[], payAmount: string, paymen
 
 const arePaid = async (orderIds: number[]) =>
   (await Promise.all(orderIds.map(orderDetail))).every(({ data: { payStatus } }) => payStatus === SHOP_PAY_STATUS.yes)
-/** Pays the points part of shop orders. The main server charges the points and informs the shop. */
-export const payGoodsOrder = (orderIds: number[], gfPricePay: string, payPassword: string) =>
+/** Pays the part of shop orders that costs points. The main server charges the points and informs the shop. */
+export const payGoodsWithPoints = (orderIds: number[], gfPricePay: string, payPassword: string) =>
   ajax({ url: '/kvt/payGoodsOrder', method: 'POST', isJson: true, needToken: true, mayBeEmpty: true, makes: { what: `points for goods ${orderIds.join()}`, content: '' }, isDone: () => arePaid(orderIds), data: { orderIds, gfPricePay, payPassword } })

@@ -2,11 +2,11 @@ import type { Id } from '@/common/ids'
 import { sameId } from '@/common/ids'
 import { interactionNotice } from '@/wire/interaction'
 import { ajax } from './client'
-import { fetchPage } from './dynamics'
+import { fetchCountedPage } from './dynamics'
 import { findInPages } from './findInPages'
 
-/** `type` 0 returns all kinds. */
-export const interactList = (type: number, currentPage: number) => fetchPage('/messageInteract/interactList', interactionNotice, { type, currentPage })
+/** Fetches the notices about likes and comments; `type` 0 returns all kinds. */
+export const interactList = (type: number, currentPage: number) => fetchCountedPage('/messageInteract/interactList', interactionNotice, { type, currentPage })
 export const interactDel = (interactId: Id) => ajax({
   url: '/messageInteract/interactDel',
   params: { interactId },

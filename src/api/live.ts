@@ -14,10 +14,10 @@ const postAndRead = <Of extends Schema>(url: string, reads: Of, data: object = {
 
 export interface RoomQuery {
   type?: number
-  /** Starts at 1 */
+  /** The page number, starting at 1 */
   currentPage: number
   size: number
-  /** Filters rooms by city */
+  /** Province and city, to list only rooms from there */
   pname?: string
   cityName?: string
   /** Only rooms whose title contains this text */
@@ -25,27 +25,36 @@ export interface RoomQuery {
 }
 
 export const getRoomList = (query: RoomQuery) => get('/imRoomInfo/list', roomPage, { ...query })
-/** Whether a room is live, and what is needed to enter it */
+/** Fetches whether a room is live, and what is needed to enter it. */
 export const getImRoomIng = (roomId: Id, version: number) => get('/imRoomInfo/getImRoomIng', roomEntryCheck, { roomId, version })
 export const verifyImRoomCOde = (roomId: Id, imRoomPwd: string) =>
   ajax({ url: '/imRoomInfo/verifyImRoomCOde', params: { roomId, imRoomPwd }, needToken: true, mayBeEmpty: true })
-/** Creates a password for the user's next room. */
+/** Creates a random password for the user's next live room, and returns it. */
 export const createImRoomCOde = () => postAndRead('/imRoomInfo/createImRoomCOde', text)
 export const getImRoomCOde = () => postAndRead('/imRoomInfo/getImRoomCOde', text)
-/** Rejects with `ROOM_OVER` or `BANNED_FROM_ROOM`. */
+/**
+ * Fetches the data of a live room. Rejects with `ROOM_OVER` if the broadcast has ended, and with `BANNED_FROM_ROOM` if
+ * the user may not enter.
+ */
 export const getRoomInfo = (roomId: Id, quiet = false) =>
   ajax({ url: '/imRoomInfo/getUserImRoomInfo', params: { roomId }, needToken: true, quiet, reads: imRoomInfo })
 export const addRoomInfo = (room: NewRoom, signal: AbortSignal) =>
   ajax({ url: '/imRoomInfo/add', method: 'POST', data: room, isJson: true, needToken: true, mayBeEmpty: true, signal })
 export const updateExtend = (uid: Id, extend: string, quiet: boolean) =>
   ajax({ url: '/imRoomInfo/updateExtend', method: 'POST', data: { uid, extend }, isJson: true, needToken: true, mayBeEmpty: true, quiet })
-/** Polled every few seconds in the anchor's room */
+/**
+ * Fetches the value of all gifts in the user's current broadcast. Errors aren't shown, because the anchor's page asks
+ * every few seconds.
+ */
 export const getRoomGiftTotal = () => ajax({ url: '/imRoomInfo/getRoomGiftTotal', needToken: true, quiet: true, reads: roomGiftTotal })
-/** Ends the user's current broadcast. With a `roomCode`, only that broadcast is ended, if the server supports it. */
+/**
+ * Ends the user's current broadcast and returns its statistics. With a `roomCode`, no other broadcast is ended, if the
+ * server supports it.
+ */
 export const leaveImRoom = (roomCode?: string, signal?: AbortSignal, quiet = false) =>
   ajax({ url: '/imRoomInfo/leaveImRoom', method: 'POST', data: { roomCode }, signal, quiet, isJson: true, needToken: true, reads: anchorEndData })
 
-/** For how long a super user can ban an anchor from broadcasting */
+/** For how long a super user can ban an anchor from broadcasting: labels, and the `stopType` for `stopLiveRoom` */
 export const BAN_DURATIONS = [['1小时', 1], ['1天', 2], ['3天', 3], ['一个月', 4], ['永久', 5]] as const
 export const stopLiveRoom = (roomId: Id, stopType: number) => post('/imRoomInfo/stopLiveBroadcast', { roomId, stopType })
 export const closeLiveRoom = (roomId: Id) => post('/imRoomInfo/superUserCloseRoom', { roomId })
@@ -61,14 +70,14 @@ export const userOrRoomHeartbeat = (roomId: Id) => ajax({ url: '/imUserInfo/user
 export const userSendRoomMessage = (roomId: Id, content: string) => ajax({ url: '/imUserInfo/userSendRoomMessage', params: { roomId, content }, needToken: true })
 /** Bans a viewer from the room's chat. */
 export const forbidReview = (roomId: Id, userId: Id) => ajax({ url: '/imUserInfo/forbidReview', params: { roomId, userId }, needToken: true })
-/** The URL to which streaming software can send the user's broadcast */
+/** Returns the URL to which streaming software can send the user's broadcast. */
 export const getRtmpUrl = () => get('/txIm/getRtmpUrl', text)
-/** A user to test a room with */
+/** Returns another user with whom an anchor can test a live room. */
 export const getTestUser = () => get('/user/getTestUser', easyUser)
-/** Whether the user is a paying member of the sister platform */
+/** Returns whether the user is a paying member of the sister platform. */
 export const getUserVipByUid = (uid: Id) => get('/kvt/getUserVipByUid', qvVip, { uid })
 
-/** Sends likes. Each request adds to the total, so it is never retried. */
+/** Sends likes for a live room. Each request adds to the total, so it is never retried. */
 export const userGive = (roomId: Id, giveNumber: number) =>
   ajax({ url: '/imUserInfo/userGive', params: { roomId, giveNumber }, needToken: true, mayBeEmpty: true })
 export const getImUserInfo = (roomId: Id, userId: Id, quiet = false) =>
@@ -93,15 +102,15 @@ export const delRoomManage = (roomId: Id, manageId: Id) => post('/imRoomManage/d
 export const roomManageList = (roomId: Id) => get('/imRoomManage/roomManageList', list(roomManager), { roomId })
 export const isRoomManage = (roomId: Id, manageId: Id) => postAndRead('/imRoomManage/isRoomManage', flag, { roomId, manageId })
 
-/** Bans the user `blackUid` from the room of `uid`. */
+/** Bans the user `blackUid` from a live room; `uid` is the signed-in user. */
 export const addImBlackUser = (roomId: Id, uid: Id, blackUid: Id) => post('/imBlackUser/addImBlackUser', { roomId, uid, blackUid })
 
-/** Followed anchors who are live now */
+/** Fetches the followed anchors who are live now. */
 export const getUserAnchorList = () => ajax({ url: '/userAnchorRelation/getUserAnchorList', needToken: true, quiet: true, reads: record({ content: list(followedAnchor) }) })
 export const userIsFollowAnchor = (followUid: Id) => ajax({ url: '/userAnchorRelation/userIsFollowAnchor', params: { followUid }, needToken: true, quiet: true, reads: flag })
 export const getStoreInfo = () => get('/txIm/genUserSig', engineAccount)
 
-/** The users chosen as viewers for the last private broadcast */
+/** Fetches the users who were chosen as viewers of the last private broadcast. */
 export const getViewAuthorityList = () => get('/imViewAuthority/getViewAuthorityList', list(easyUser))
 export const getFriendEasyInfo = () => get('/friend/getFriendEasyInfo', list(easyUser))
 export const getUserByName = (name: string, currentPage: number, size: number) => get('/user/getUserByName', userPage, { name, currentPage, size })

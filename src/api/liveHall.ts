@@ -4,23 +4,23 @@ import { list } from '@/common/schema'
 import { useUser } from '@/store/user'
 import { bannedUser, foreshowPage, imRoomForeshow, LIVE_CHANGE, liveAccount, liveBill, liveRoomData } from '@/wire/liveHall'
 import { ajax } from './client'
-import { clearPending, findRecordCreatedBy, matchesPendingWrite } from './writes/pendingWrites'
+import { clearSeenAttempts, findRecordCreatedBy, matchesPendingWrite } from './writes/pendingWrites'
 
 const get = <Of extends Schema>(url: string, reads: Of, params: Record<string, unknown> = {}, quiet = false) =>
   ajax({ url, params, reads, needToken: true, quiet })
 const post = (url: string, data: object) => ajax({ url, method: 'POST', data, isJson: true, needToken: true, mayBeEmpty: true })
 
-export async function getScheduledBroadcasts(userId: Id, quiet = false) {
-  const list = await get('/imRoomForeshow/list', foreshowPage, { userId }, quiet)
-  clearPending('foreshow')
-  return list
+export async function getScheduledBroadcastsOf(userId: Id, quiet = false) {
+  const broadcasts = await get('/imRoomForeshow/list', foreshowPage, { userId }, quiet)
+  clearSeenAttempts('foreshow')
+  return broadcasts
 }
-/** The user's next scheduled broadcast, if any */
+/** Fetches an anchor's next scheduled broadcast, if any. */
 export const getRecentlyForeshow = (userId: Id) =>
   ajax({ url: '/imRoomForeshow/getRecentlyForeshow', params: { userId }, reads: imRoomForeshow, needToken: true, quiet: true, mayBeEmpty: true })
 
 export interface NewForeshow {
-  /** Set when changing an existing one */
+  /** The scheduled broadcast to change; missing for a new one */
   id?: number
   openRoomTime: string
   repeatTime: string
@@ -33,10 +33,13 @@ export const addOrUpdateForeshow = (foreshow: NewForeshow) => ajax({ url: '/imRo
   : {
       what: 'foreshow',
       mark: markOfForeshow(foreshow),
-      findExisting: async earlier => (await getScheduledBroadcasts(useUser().user!.id)).data.content.some(one => matchesPendingWrite(markOfForeshow(one), earlier)) ? {} : undefined,
+      findExisting: async earlier => (await getScheduledBroadcastsOf(useUser().user!.id)).data.content.some(one => matchesPendingWrite(markOfForeshow(one), earlier)) ? {} : undefined,
     } })
 export const delForeshow = (id: Id) => post('/imRoomForeshow/delForeshow', { id })
-/** Toggles the reminder for a scheduled broadcast. After a lost response, fetch the state instead of retrying. */
+/**
+ * Sets or removes the user's reminder for a scheduled broadcast. After a lost response, fetch the broadcast again
+ * instead of retrying, which would undo the change.
+ */
 export const userLiveForeshow = (id: Id) =>
   ajax({ url: '/imUserForeshow/userForeshow', method: 'POST', data: { id }, isJson: true, needToken: true, callerRetries: true, mayBeEmpty: true })
 
@@ -52,7 +55,7 @@ export interface LiveBillQuery {
 }
 export const imAccountLogList = (query: LiveBillQuery) => get('/imUserAccountLog/imAccountLogList', liveBill, { ...query, currencyType: 0, size: 20 })
 
-/** Withdraws points to the Quorvel account. */
+/** Withdraws points earned in live rooms to the user's Quorvel account. */
 export const imGfWithdraw = (withdrawAmount: number, payPassword: string) =>
   ajax({ url: '/imUserAccount/imGfWithdraw', method: 'POST', data: { withdrawAmount, payPassword }, makes: {
     what: 'withdrawal',

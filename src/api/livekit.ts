@@ -3,16 +3,19 @@ import type { MeetingInvitation, MeetingSchedule } from '@/wire/livekit'
 import { key, text } from '@/common/schema'
 import { meetingRoomInfo } from '@/wire/livekit'
 import { ajax } from './client'
-import { askIfChanged } from './writes/pendingWrites'
+import { askIfContentChanged } from './writes/pendingWrites'
 
 const MEETING = '/livekit/meeting'
-/** Requests during a meeting are never repeated later. */
+/**
+ * Sends a command for a meeting in progress, such as muting a member. It is never repeated, because it would be out of
+ * date.
+ */
 const post = (path: string, data: object = {}, params?: Record<string, unknown>, quiet = false) =>
   ajax({ url: `${MEETING}/${path}`, method: 'POST', data, params, isJson: true, needToken: true, quiet })
 
-/** Creates an instant or a scheduled meeting and returns its number. */
+/** Creates an instant meeting, or a scheduled one with `booking`, and returns its number. */
 export const createMeet = (booking?: MeetingSchedule) =>
-  ajax({ reads: text, url: `${MEETING}/create`, method: 'POST', data: booking ?? {}, isJson: true, needToken: true, mayBeEmpty: true, makes: booking && { what: 'booked meeting', findExisting: askIfChanged } })
+  ajax({ reads: text, url: `${MEETING}/create`, method: 'POST', data: booking ?? {}, isJson: true, needToken: true, mayBeEmpty: true, makes: booking && { what: 'booked meeting', findExisting: askIfContentChanged } })
 export const getRoomInfo = (roomTag: string, quiet = false) => ajax({ reads: meetingRoomInfo, url: `${MEETING}/room`, params: { roomTag }, needToken: true, quiet })
 /** Fetches the token with which the media client joins the meeting. */
 export const getRoomToken = (roomTag: string, callerRetries = false) => ajax({ reads: key, url: `${MEETING}/token`, params: { roomTag }, needToken: true, callerRetries })
@@ -20,14 +23,14 @@ export const getRoomToken = (roomTag: string, callerRetries = false) => ajax({ r
 export const callMeet = (invitation: MeetingInvitation) => post('ring', invitation)
 /** Invites more users during the meeting. */
 export const callMeetAgain = (invitation: MeetingInvitation) => post('invite', invitation)
-/** Declines a meeting. Errors are ignored, because the incoming-call page closes anyway. */
+/** Declines a meeting. Errors aren't shown, because the incoming-call page closes anyway. */
 export const rejectMeet = (roomTag: string) => post('reject', {}, { roomTag }, true)
 export const finishMeet = (roomTag: string) => post('finish', {}, { roomTag })
 export const kickOutMeet = (roomTag: string, uid: Id) => post('kick-out', { roomTag, uid })
 export const sendMessage = (roomTag: string, content: string) =>
   ajax({ url: `${MEETING}/message`, method: 'POST', data: { roomTag, content }, isJson: true, needToken: true, makes: `message in meeting ${roomTag}` })
 
-/** Turns a member's microphone off. Turning it on only asks the member to do so. */
+/** Turns a member's microphone off. `setMemberMicOn` only asks the member to turn it on. */
 export const setMemberMicOff = (roomTag: string, uid: Id) => post('member/audio-off', { roomTag, uid })
 export const setMemberMicOn = (roomTag: string, uid: Id) => post('member/audio-on', { roomTag, uid })
 export const setMemberCamOff = (roomTag: string, uid: Id) => post('member/camera-off', { roomTag, uid })

@@ -3,7 +3,7 @@ import type { AccountExists, CodeRequest, DeviceFields, KvtToken, LoginFields, P
 import { accountExists, customerInfo, kvtToken, passwordReply, tokenState } from '@/wire/login'
 import { currentUser } from '@/wire/user'
 import { ajax } from './client'
-import { hashPassword } from './hashPassword'
+import { hashWithServerSalt } from './hashWithServerSalt'
 
 interface Credentials {
   telephone: string
@@ -11,12 +11,15 @@ interface Credentials {
   password: string
 }
 
-/** Replaces the typed password by its hash, so that it never leaves the device. */
+/** Replaces the typed password of a form by its hash, so that the password never leaves the device. */
 async function withHashedPassword<T extends { telephone: string, password: string }>(fields: T): Promise<T> {
-  return { ...fields, password: await hashPassword(fields.password, fields.telephone) }
+  return { ...fields, password: await hashWithServerSalt(fields.password, fields.telephone) }
 }
 
-/** A code is valid only once, so a retry after a lost response needs the same idempotency key. */
+/**
+ * Creates the options for a request with a verification code. The code is valid only once, so a retry after a lost
+ * response needs the same idempotency key.
+ */
 const createCodeRequest = (url: string, data: object) => ({ url, method: 'POST', data, isJson: true, makes: url })
 const signIn = (url: string, data: object): Promise<SignInReply> => ajax({ reads: currentUser, ...createCodeRequest(url, data) })
 
@@ -37,14 +40,19 @@ export async function forgot(fields: Credentials): Promise<ApiEnvelope> {
   return ajax(createCodeRequest('/user/forgot', await withHashedPassword(fields)))
 }
 
-/** With `password` and `mvrxPwd`, creates an account for a sister-platform user who has none here. */
+/**
+ * Signs in with a sister-platform account and a verification code. A user who has no account here gets one with
+ * `password`, repeated as `mvrxPwd`.
+ */
 export const authCodeLogin = (fields: PartnerLoginFields & { mvrxPwd?: string }): Promise<SignInReply> => signIn('/kvt/authCodeLogin', fields)
 
 export async function kvtLogin(fields: PartnerLoginFields): Promise<SignInReply> {
   return signIn('/kvt/authLogin', await withHashedPassword(fields))
 }
 
-/** Whether a sister-platform user has an account here. The typed code is left out, because URLs may be logged. */
+/**
+ * Returns whether a sister-platform user has an account here. The typed code isn't sent, because URLs may be logged.
+ */
 export function userIsExist({ areaCode, telephone }: PartnerLoginFields): Promise<ApiEnvelope<AccountExists>> {
   return ajax({ reads: accountExists, url: '/user/userIsExist', params: { areaCode, telephone } })
 }
@@ -67,13 +75,13 @@ export const getCodeKVTLogin = createCodeSender('kvtCode')
 export const qvplCode = createCodeSender('qvplCode', true)
 export const boundKvtCode = (request: CodeRequest) => ajax({ url: '/code/boundKvtCode', params: request, needToken: true })
 
-/** Invalidates a token. A lost connection isn't reported, because the request is retried later. */
+/** Invalidates a token. A lost connection isn't shown to the user, because the request is retried later. */
 export const logout = (token: string, signal: AbortSignal, quiet: boolean) => ajax({ url: '/user/logout', needToken: true, token, signal, quiet, callerRetries: true })
 
-/** Whether the token of a saved account, passed in `cutEncrypt`, is still valid */
+/** Returns whether the token of a saved account is still valid. `cutEncrypt` contains the encrypted token. */
 export const switchAccount = (cutEncrypt: string): Promise<ApiEnvelope<TokenState>> => ajax({ reads: tokenState, url: '/user/switchAccount', method: 'POST', data: { cutEncrypt }, isJson: true, needToken: true })
 
-/** The public profile of a user */
+/** Fetches the public profile of a user. */
 export const getUserInfo = (id: number | string) => ajax({ reads: currentUser, url: `/user/${id}`, needToken: true })
 
 export function userCustomerInfo(customerId?: number, quiet = false) {

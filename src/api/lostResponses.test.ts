@@ -110,7 +110,7 @@ it.each([
     const second = await act(me).then(() => 'done', (error: Error) => error.message)
     seen.push([what, first, second, await count(me) - before])
   }
-  await me.app.disconnect()
+  await me.app.stopMessaging()
   expect(seen).toEqual(steps.map(([what, , , , change]) => [what, 'lost', 'done', change]))
 }, 90_000)
 
@@ -183,7 +183,7 @@ it('applies the latest setting and shows the true state after lost responses', a
   await setFriendRequestWayAllowed('phoneAdd', true)
   await setFriendRequestWayAllowed('phoneAdd', false)
   expect(await hides()).toBe(true)
-  await app.disconnect()
+  await app.stopMessaging()
 }, 60_000)
 
 it('checks whether a write has worked before reporting a refusal', async () => {
@@ -212,7 +212,7 @@ it('checks whether a write has worked before reporting a refusal', async () => {
   await lose('/note', () => notes.delCollect(id), 'drop')
   await phone.post('/dev/fault', { path: '/note', mode: 'refuse', message: '请稍后再试' })
   await expect(notes.delCollect(id), 'it is still there').rejects.toThrow('请稍后再试')
-  await app.disconnect()
+  await app.stopMessaging()
 }, 60_000)
 
 it.each([
@@ -237,7 +237,7 @@ it.each([
   /** The log has whole seconds, and the app learns the time from each response. */
   async function later() {
     await phone.post('/dev/clock', { ms: 10_000 })
-    await api.getOwnCoupons(0, 0)
+    await api.getOwnCouponsByState(0, 0)
   }
   const before = await coupons()
 
@@ -251,14 +251,14 @@ it.each([
   // After a restart the app can't know whether the user has seen the result.
   await later()
   await lose('/coupon/exchangeCoupon', buy)
-  await app.disconnect()
+  await app.stopMessaging()
   app = await device.start()
   api = await apis()
   await answer(buy(), false)
   expect(await coupons()).toBe(before + 3)
   await later()
   await lose('/coupon/exchangeCoupon', buy, 'drop')
-  await app.disconnect()
+  await app.stopMessaging()
   app = await device.start()
   api = await apis()
   await buy()
@@ -279,15 +279,15 @@ it.each([
   await lose('/imUserGiftInfo/userRecharge', () => recharge('2'))
   await answer(recharge('10'), false)
   expect((await purse()).diamonds).toBe(diamonds + 700)
-  const { buyDiamonds, payGiftWithDiamonds } = await import('@/features/live/gifts')
+  const { buyDiamonds, sendGiftAndUpdateBalance } = await import('@/features/live/gifts')
   const { userGradeIntegral } = await import('./live')
   const more = async () => buyDiamonds({ gfPrice: '2', gfPricePay: await priceOf('2'), payPassword: get_encryption(PAY_PASSWORD) })
   await lose('/imUserGiftInfo/userRecharge', more)
-  await payGiftWithDiamonds(0, async () => (await userGradeIntegral()).data)
+  await sendGiftAndUpdateBalance(0, async () => (await userGradeIntegral()).data)
   await more()
   expect((await purse()).diamonds, 'a gift has shown that they came').toBe(diamonds + 900)
   expect(Object.keys(device.read(`${device.user.id}_begun`) ?? {}), 'nothing is left').toEqual([])
-  await app.disconnect()
+  await app.stopMessaging()
 }, 60_000)
 
 it('stores a review despite an identical anonymous one, and asks before storing another', async () => {
@@ -312,7 +312,7 @@ it('stores a review despite an identical anonymous one, and asks before storing 
   await writeAgain(false)
   expect(await alike()).toBe(before + 3)
   await phone.post('/dev/plain', { on: false })
-  await app.disconnect()
+  await app.stopMessaging()
 }, 60_000)
 
 it('changes a ticket to one of the same price, even when the response gets lost', async () => {
@@ -344,7 +344,7 @@ it('changes a ticket to one of the same price, even when the response gets lost'
   expect(await lose('/aliPay/createPayOrder', confirm)).toBe('lost')
   expect(await confirm()).toBe('paid')
   await until(({ changePay }) => changePay === TICKET_CHANGE_STATE.done)
-  await app.disconnect()
+  await app.stopMessaging()
 }, 60_000)
 
 it('works with servers that can\'t report the state of payments and red packets', async () => {
@@ -371,14 +371,14 @@ it('works with servers that can\'t report the state of payments and red packets'
   }
   vi.stubGlobal('fetch', known)
   await phone.post('/dev/plain', { on: false })
-  await app.disconnect()
+  await app.stopMessaging()
 }, 60_000)
 
 interface Write {
   what: string
   /** The endpoint that is called */
   path: string
-  /** The same `number` creates the same content. */
+  /** The same number creates the same content. */
   send: (content: number) => Promise<unknown>
   count: () => Promise<number>
   /** Deletes the latest record from another device. */
@@ -462,7 +462,7 @@ it.each([
   const { phone, device, lose } = person
   const app = await device.start()
   const writes = await everyWrite(person)
-  const { getOwnCoupons } = await import('./pointsMall')
+  const { getOwnCouponsByState } = await import('./pointsMall')
   let questions = 0
   const declining = setInterval(() => app.dialogs.length && questions++ >= 0 && app.dialogs[0].close(false), 10)
   const known = fetch
@@ -482,7 +482,7 @@ it.each([
     async function check(name: string, work: (own: number) => Promise<unknown>) {
       // Logs have whole seconds, and the app learns the time from responses.
       await phone.post('/dev/clock', { ms: 10_000 })
-      await getOwnCoupons(0, 0)
+      await getOwnCouponsByState(0, 0)
       const before = await count()
       await work(++content).catch((error: Error) => seen.push(`${what}, ${name}: ${error.message}`))
       const made = await count() - before
@@ -510,5 +510,5 @@ it.each([
   clearInterval(declining)
   expect(seen).toEqual([])
   await phone.post('/dev/plain', { on: false })
-  await app.disconnect()
+  await app.stopMessaging()
 }, 120_000)

@@ -4,7 +4,9 @@ import { list, longText, optional, record, text } from '@/common/schema'
 import { rechargedUser, vipPlan } from '@/wire/bank'
 import { ajax } from './client'
 
-/** The sister platform nests the list one level deeper. */
+/**
+ * Fetches the prices of memberships. They are in `data.data`, because the sister platform nests them one level deeper.
+ */
 export const getKvtPriceList = () => ajax({ url: '/kvt/getKvtPriceList', needToken: true, reads: record({ data: list(vipPlan) }) })
 
 export const rechargeUserInfo = (userPhone: string) => ajax({ url: '/kvt/rechargeUserInfo', params: { userPhone }, needToken: true, reads: rechargedUser })
@@ -17,6 +19,6 @@ const createOrderRequest = (url: string) => async (prepared: PreparedOrder): Pro
 export const createOrder = createOrderRequest('/kvt/createOrder')
 export const batchCreateOrder = createOrderRequest('/kvt/batchCreateOrder')
 
-/** The telephone numbers of the friends for whom an order was paid */
+/** Fetches the telephone numbers of the friends for whom a membership order was paid. */
 export const getOrderVipPhone = (mvrxOrderNo: string) =>
   ajax({ url: '/orderAmountLog/getOrderVipPhone', params: { mvrxOrderNo }, needToken: true, reads: record({ phoneList: optional(list(text)) }), quiet: true })

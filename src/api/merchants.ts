@@ -5,35 +5,38 @@ import { list } from '@/common/schema'
 import { useUser } from '@/store/user'
 import { banner, evaluatePage, STORE_STATE, storeApplication, storeCode, storeMap, storePage, storeRecord, storeType } from '@/wire/merchants'
 import { ajax } from './client'
-import { findRecordCreatedBy, FIRST_APPLICATION_KEPT, matchesPendingWrite, MAYBE_DONE } from './writes/pendingWrites'
+import { findRecordCreatedBy, FIRST_APPLICATION_KEPT, matchesPendingWrite, MAYBE_DONE_QUESTION } from './writes/pendingWrites'
 
 const get = { method: 'GET', needToken: true } as const
 const post = { method: 'POST', isJson: true, needToken: true } as const
-/** Latitude and longitude, or empty strings without a position */
+/** Returns latitude and longitude for a request, or empty strings without a position. */
 const coordinatesOf = (at?: Position) => ({ lat: at?.latitude ?? '', lng: at?.longitude ?? '' })
 
 export interface StoreQuery {
   synthesisSearch: StoreSort
-  /** 0: all types */
+  /** The kind of merchants; 0: all */
   typeSearch: number
   storeName: string
-  /** Starts at 1 */
+  /** The page number, starting at 1 */
   currentPage: number
 }
 
 export const storeNearby = (question: StoreQuery, at?: Position) =>
   ajax({ ...post, url: '/store/storeNearby', data: { ...question, ...coordinatesOf(at) }, reads: storePage })
-/** Rejects if the merchant has left; the page shows that itself. */
+/**
+ * Fetches a merchant's public record. Rejects if the merchant has left; no error is shown, because the page itself says
+ * so.
+ */
 export const getStoreInfo = (storeId: number | string) =>
   ajax({ ...get, url: '/store/getStoreInfo', params: { storeId }, reads: storeRecord, quiet: true })
-export const getOwnStore = (storeId: number | string, quiet = false) =>
+export const getStoreApplication = (storeId: number | string, quiet = false) =>
   ajax({ ...get, url: '/store/getStoreInfo', params: { storeId }, reads: storeApplication, quiet })
 export const storeCityList = (at?: Position) =>
   ajax({ ...post, url: '/store/storeCityList', data: coordinatesOf(at), reads: storeMap })
-/** The user's own merchants; data may be missing if there are none. */
+/** Fetches the user's own merchants, including applications; `data` may be missing if there are none. */
 export const storeEnterList = () => ajax({ ...get, url: '/store/enterList', reads: list(storeApplication), mayBeEmpty: true })
 const hasState = async (id: number | undefined, state: number) => !!(await storeEnterList()).data?.some(one => one.id === id && one.state === state)
-/** Applies as a merchant, or changes the application with this `id`. */
+/** Applies for a merchant account, or changes the application with this `id`. */
 export const storeEnter = (form: MerchantApplicationForm & { id?: number }) => ajax({
   ...post,
   url: '/store/storeEnter',
@@ -48,17 +51,20 @@ export const storeEnter = (form: MerchantApplicationForm & { id?: number }) => a
       },
 })
 export const updateState = (id: number, state: number) => ajax({ ...post, url: '/store/updateState', data: { id, state }, isDone: () => hasState(id, state) })
-/** The merchant's name and the URL for its printed QR code */
+/** Fetches a merchant's name and the URL for its printed QR code. */
 export const getKvtStoreQc = (storeId: number) => ajax({ ...get, url: '/kvt/getKvtStoreQc', params: { storeId }, reads: storeCode })
-/** `currentPage` starts at 0. */
+/** Fetches the reviews of a merchant; `currentPage` starts at 0. */
 export const storeEvaluateList = (storeId: number | string, currentPage: number) =>
   ajax({ ...get, url: '/storeEvaluate/list', params: { storeId, currentPage }, reads: evaluatePage })
-/** Finds the user's earlier review. An anonymous one with the same text may be another user's, so the app asks. */
+/**
+ * Finds the review that a lost attempt has created. An anonymous one with the same text may be another user's, so the
+ * user is asked.
+ */
 async function findOwnReview({ storeId, anonymity }: NewEvaluate, earlier: EarlierAttempt) {
   const { content } = (await storeEvaluateList(storeId, 0)).data
-  const own = content.filter(one => one.anonymity ? anonymity : one.userName === useUser().user?.name)
-  const found = findRecordCreatedBy(own.map(({ content, createTime, anonymity }) => ({ text: content, createTime, anonymity })), earlier)
-  return found && { question: found.anonymity ? MAYBE_DONE : undefined }
+  const ownReviews = content.filter(one => one.anonymity ? anonymity : one.userName === useUser().user?.name)
+  const existingReview = findRecordCreatedBy(ownReviews.map(({ content, createTime, anonymity }) => ({ text: content, createTime, anonymity })), earlier)
+  return existingReview && { question: existingReview.anonymity ? MAYBE_DONE_QUESTION : undefined }
 }
 export const addEvaluate = (review: NewEvaluate) =>
   ajax({ ...post, url: '/storeEvaluate/addEvaluate', data: review, makes: { what: `review of merchant ${review.storeId}`, mark: review.content, findExisting: earlier => findOwnReview(review, earlier) } })

@@ -4,12 +4,15 @@ import { sameId } from '@/common/ids'
 import { list } from '@/common/schema'
 import { favourite } from '@/wire/note'
 import { ajax } from './client'
-import { clearPending, clearPendingAfter, findRecordCreatedBy, hashText } from './writes/pendingWrites'
+import { clearAttemptsAfterDeletion, clearSeenAttempts, findRecordCreatedBy, hashText } from './writes/pendingWrites'
 
-/** The user's favourites. Clears pending ones, because the list shows whether they were saved. */
+/**
+ * Fetches the user's favourites. Pending writes of favourites are cleared, because the user can now see whether they
+ * were saved.
+ */
 export async function findCollects() {
   const favourites = await ajax({ reads: list(favourite), url: '/note/list', needToken: true })
-  clearPending('favourite')
+  clearSeenAttempts('favourite')
   return favourites
 }
 export const findCollect = (id: Id) => ajax({ reads: favourite, url: `/note/${id}`, needToken: true })
@@ -18,4 +21,4 @@ export const collect = (message: Pick<Favourite, 'format' | 'content' | 'extra'>
   mark: message.content,
   findExisting: async earlier => findRecordCreatedBy((await findCollects()).data.map(({ content, createTime }) => ({ text: content, createTime })), earlier) && { question: '' },
 } })
-export const delCollect = (id: Id) => clearPendingAfter('favourite', ajax({ url: `/note/${id}`, method: 'DELETE', needToken: true, isDone: async () => !(await findCollects()).data.some(one => sameId(one.id, id)) }))
+export const delCollect = (id: Id) => clearAttemptsAfterDeletion('favourite', ajax({ url: `/note/${id}`, method: 'DELETE', needToken: true, isDone: async () => !(await findCollects()).data.some(one => sameId(one.id, id)) }))

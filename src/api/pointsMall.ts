@@ -1,9 +1,9 @@
 import { list, record } from '@/common/schema'
 import { mallCoupon, userCoupon } from '@/wire/bank'
-import { matchPointsPayment } from './bills'
+import { createDuplicatePaymentCheck } from './bills'
 import { ajax } from './client'
 
-/** Coupons that can be bought with points. `type`: 1 trains, 2 planes, 3 hotels, '' all */
+/** Fetches the coupons that can be bought with points. `type`: 1 trains, 2 planes, 3 hotels, '' all */
 export const getCouponList = (type: number | '') =>
   ajax({ url: '/coupon/getCouponList', params: { type }, needToken: true, reads: record({ content: list(mallCoupon) }) })
 
@@ -19,8 +19,8 @@ export interface CouponPurchase {
 }
 
 export const changeCouponDetails = (exchange: CouponPurchase, couponName: string) =>
-  ajax({ url: '/coupon/exchangeCoupon', method: 'POST', data: exchange, isJson: true, needToken: true, makes: { what: `coupon ${exchange.couponId}`, content: '', ...matchPointsPayment(exchange.totalNum, couponName) }, mayBeEmpty: true })
+  ajax({ url: '/coupon/exchangeCoupon', method: 'POST', data: exchange, isJson: true, needToken: true, makes: { what: `coupon ${exchange.couponId}`, content: '', ...createDuplicatePaymentCheck(exchange.totalNum, couponName) }, mayBeEmpty: true })
 
-/** The user's own coupons. `type` 0: all; `isUse`: 0 unused, 1 used, 2 expired */
-export const getOwnCoupons = (type: number, isUse: number) =>
+/** Fetches the user's own coupons. `type`: 1 trains, 2 planes, 3 hotels, 0 all; `isUse`: 0 unused, 1 used, 2 expired */
+export const getOwnCouponsByState = (type: number, isUse: number) =>
   ajax({ url: '/coupon/userCouponList', method: 'POST', data: { type, isUse }, isJson: true, needToken: true, reads: record({ content: list(userCoupon) }) })

@@ -1,7 +1,7 @@
 import type { Write } from './writes/write'
 import { id, list } from '@/common/schema'
-import { redPacketDetail as detail, groupSize, redPacketDraws, redPacketState, unsentRedPacket } from '@/wire/redPacket'
-import { pointsPaymentsSince } from './bills'
+import { groupSize, redPacketDetailRecord, redPacketDraws, redPacketState, unsentRedPacket } from '@/wire/redPacket'
+import { findPointsPaymentsSinceAttempt } from './bills'
 import { ajax, isRefusal } from './client'
 import { matchesPendingWrite } from './writes/pendingWrites'
 
@@ -13,19 +13,19 @@ export interface NewRedPacket {
   /** The amount in points, without and with the fee */
   gfPrice: string
   gfPricePay: string
-  /** The group's id */
+  /** The id of the group that gets the red packet */
   businessId: number
   remark: string
   payPassword: string
 }
 
-/** Red packets that were paid for but not sent to a chat. Not every server has this endpoint. */
+/** Fetches the red packets that were paid for but not sent to a chat. Not every server has this endpoint. */
 export const getUnsentRedPackets = () => ajax({ url: '/redPacket/unposted', needToken: true, quiet: true, isOptionalEndpoint: true, reads: list(unsentRedPacket) })
 
 const markOfRedPacket = ({ businessId, remark }: { businessId: number, remark: string }) => `${remark} in ${businessId}`
 /**
- * Pays for a red packet and returns its id. Returns none if one may have been paid for already and the user doesn't
- * want another.
+ * Pays for a red packet and returns its id. Returns no id if an earlier attempt may have paid for one already and the
+ * user doesn't want another.
  */
 export function sendRedPacket(packet: NewRedPacket) {
   const { type, packetNum, gfPrice, businessId, remark } = packet
@@ -35,11 +35,12 @@ export function sendRedPacket(packet: NewRedPacket) {
     mark: markOfRedPacket(packet),
     async findExisting(earlier) {
       const unsent = await getUnsentRedPackets().catch(error => isRefusal(error) ? undefined : Promise.reject(error))
-      // Without that list, only the points log shows that some red packet was paid for.
+      // This server can't list unsent red packets. The points log only shows that something was paid for, so the user
+      // is asked.
       if (!unsent)
-        return (await pointsPaymentsSince(earlier)).length ? { question: '刚才的红包可能已付款，但没有发出。要再发一个吗？' } : undefined
-      const found = unsent.data.find(one => matchesPendingWrite(markOfRedPacket(one), earlier))
-      return found && { data: found.id }
+        return (await findPointsPaymentsSinceAttempt(earlier)).length ? { question: '刚才的红包可能已付款，但没有发出。要再发一个吗？' } : undefined
+      const existingPacket = unsent.data.find(one => matchesPendingWrite(markOfRedPacket(one), earlier))
+      return existingPacket && { data: existingPacket.id }
     },
   }
   return ajax({ url: '/redPacket/sendRedPacket', method: 'POST', data: packet, isJson: true, needToken: true, makes, reads: id })
@@ -49,6 +50,6 @@ export const getRedIsOver = (redPacketId: number) => ajax({ url: '/redPacket/get
 export const getRedPacket = (redPacketId: number, businessId: number) =>
   ajax({ url: '/redPacket/getRedPacket', method: 'POST', data: { redPacketId, businessId }, isJson: true, needToken: true, mayBeEmpty: true })
 
-export const redPacketDetail = (redPacketId: number) => ajax({ url: '/redPacket/redPacketDetail', params: { redPacketId }, needToken: true, reads: detail })
+export const redPacketDetail = (redPacketId: number) => ajax({ url: '/redPacket/redPacketDetail', params: { redPacketId }, needToken: true, reads: redPacketDetailRecord })
 export const redPacketDetailList = (redPacketId: number, currentPage: number) =>
   ajax({ url: '/redPacket/redPacketDetailList', params: { redPacketId, currentPage }, needToken: true, reads: redPacketDraws })

@@ -9,14 +9,19 @@ const postToEngine = (path: string, data: object) =>
 const getFromEngine = <Of extends Schema>(path: string, reads: Of, params: Record<string, unknown>) =>
   ajax({ url: `/roomEngine/${path}`, params, needToken: true, reads })
 
-/** Enters a room; succeeds again if the user is inside already. Errors aren't shown, because the caller retries. */
+/**
+ * Enters a live room; succeeds again if the user is inside already. Errors aren't shown, because the caller retries.
+ */
 export const enterRoom = (roomId: Id, isHiding?: boolean) =>
   ajax({ url: '/roomEngine/enter', params: { roomId, isHiding: isHiding === undefined ? undefined : Number(isHiding) }, needToken: true, quiet: true, reads: roomEntrance })
 /** Sends a `LiveGroupMessage` to everyone in the room. */
 export const textMessage = (roomId: Id, text: string) =>
   ajax({ url: '/roomEngine/text', method: 'POST', data: { roomId, text }, isJson: true, needToken: true, quiet: true, makes: { what: `line in room ${roomId}`, everyTapCounts: true }, reads: sentText })
-/** Sends a message that changes a setting of the room. */
-export const sendRoomCommand = (roomId: Id, text: string, quiet: boolean) =>
+/**
+ * Sends a command to everybody in the room, such as muting a guest. Unlike a chat message, it may be repeated without
+ * harm.
+ */
+export const sendCommandToRoom = (roomId: Id, text: string, quiet: boolean) =>
   ajax({ url: '/roomEngine/text', method: 'POST', data: { roomId, text }, isJson: true, needToken: true, quiet, reads: sentText })
 
 export const mobTakeSeat = (roomId: Id) => postToEngine('seat/apply', { roomId })

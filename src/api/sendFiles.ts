@@ -1,12 +1,15 @@
 export interface RawResponse {
   status: number
   text: string
-  /** The server's `Date` header and when it arrived. Ignored if a proxy sent the response. */
+  /**
+   * The time in the server's `Date` header, and the value of `performance.now()` when it arrived. Not to be trusted if
+   * a proxy has answered.
+   */
   date?: [time: number, arrivedAt: number]
 }
 
 export interface FileUpload {
-  /** Sent before the files, as storage services require */
+  /** Form fields, sent before the files because storage services require this order */
   fields?: Record<string, string>
   files: { field: string, file: Blob }[]
   /** Called with the uploaded share, from 0 to 1. */

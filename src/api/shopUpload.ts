@@ -2,29 +2,32 @@ import type { UploadKind } from './upload'
 import type { AnyFile, StoredFile } from '@/common/files'
 import type { ShopPicture, ShopUploadType } from '@/wire/upload'
 import { wrapStoredFileUrl } from '@/common/files'
-import { readJson } from '@/common/json'
+import { tryParseJson } from '@/common/json'
 import { siteinfo } from '@/config/siteinfo'
 import { hint_text, withProgressMask } from '@/frame/overlays'
 import { getCompressImage } from '@/platform/compressPicture'
 import { ApiError } from './client'
 import { sendFiles } from './sendFiles'
-import { sendWithTicket } from './shop/client'
+import { sendWithShopTicket } from './shop/client'
 import { UPLOAD_FAILED, UPLOADING } from './upload'
 
 async function uploadToShop(files: Blob[], type: ShopUploadType, progressBack?: (share: number) => void, signal?: AbortSignal): Promise<StoredFile[]> {
-  const { status, text } = await sendWithTicket(header => sendFiles(`${siteinfo.baseUrlShop}/base/pic/uploadImg`, header, {
+  const { status, text } = await sendWithShopTicket(header => sendFiles(`${siteinfo.baseUrlShop}/base/pic/uploadImg`, header, {
     fields: { type: String(type) },
     files: files.map(file => ({ field: 'file', file })),
     progressBack,
     signal,
   }))
-  const { code, data } = readJson<{ code?: number, data?: ShopPicture[] }>(text) ?? {}
+  const { code, data } = tryParseJson<{ code?: number, data?: ShopPicture[] }>(text) ?? {}
   if (status !== 200 || code !== 0 || data?.length !== files.length)
     throw new Error(`the shop took no files: ${status} ${code}`)
   return data.map(({ picUrl }) => wrapStoredFileUrl(picUrl))
 }
 
-/** Uploads picked files to the shop in one request. Returns all files in the given order; stored ones stay as they are. */
+/**
+ * Uploads picked files to the shop in one request. Returns all files in the given order; those that are stored already
+ * stay as they are.
+ */
 export async function upload_file_shop(files: readonly AnyFile[], type: ShopUploadType = 0, kind: UploadKind = 'image', showLoading = true): Promise<StoredFile[]> {
   const picked = files.filter(file => file.kind === 'local')
   if (!picked.length)
@@ -42,7 +45,7 @@ export async function upload_file_shop(files: readonly AnyFile[], type: ShopUplo
   catch (error) {
     if (showLoading && !cancelSignal?.aborted)
       hint_text(UPLOAD_FAILED[kind])
-    // The error has been shown already, so it must not be shown again.
+    // The caller shows nothing more for an `ApiError`, because the user has already been told.
     throw error instanceof ApiError ? error : new ApiError(UPLOAD_FAILED[kind], 0)
   }
 }

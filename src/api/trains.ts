@@ -2,7 +2,7 @@ import type { Infer, Schema } from '@/common/schema'
 import type { OrderReply } from '@/wire/bank'
 import type { ChangeRequest, PassengerChange, TrainOrder, TrainOrderRequest, TrainPayment } from '@/wire/trains'
 import { amount, key, list, longText } from '@/common/schema'
-import { installedVersion } from '@/platform/appVersion'
+import { getInstalledVersionCode } from '@/platform/appVersion'
 import { frequentPassenger, hotCity, nearStation, orderPage, stationGroup, TICKET_CHANGE_STATE, TRAIN_ORDER_STATUS, trainAccountState, trainListing, trainOrder, trainStop, trainType } from '@/wire/trains'
 import { ajax } from './client'
 
@@ -12,7 +12,10 @@ async function getFromTrains<Of extends Schema>(path: string, reads: Of, params:
   return (await ajax({ url: `/qnlt/${path}`, params, reads, needToken: true })).data
 }
 
-/** The server recognises repeated bookings by train, passenger and ticket, so these requests need no idempotency key. */
+/**
+ * Sends a change, such as a refund. The server recognises repeated ones by train, passenger and ticket, so these
+ * requests need no idempotency key.
+ */
 const postToTrains = async (path: string, data: object): Promise<void> =>
   void await ajax({ url: `/qnlt/${path}`, method: 'POST', data, isJson: true, needToken: true, mayBeEmpty: true })
 
@@ -24,38 +27,40 @@ export const queryTrainType = () => getFromTrains('trainType/list', list(trainTy
 export interface TrainQuery {
   fromStation: string
   toStation: string
-  /** Such as "2027-01-02" */
+  /** The day of departure, such as "2027-01-02" */
   fromDate: string
-  /** Comma-separated codes; empty for all types */
+  /** Codes of the types of trains, separated by commas; empty for all */
   trainType: string
 }
 
-/** Returns no data if no train runs between the stations. */
+/** Fetches the trains between two stations with their available tickets. Returns undefined if there are none. */
 export const queryLeftTicket = async (params: TrainQuery) =>
   (await ajax({ url: '/qnlt/train/queryLeftTicket', params: { ...params }, reads: list(trainListing), needToken: true, mayBeEmpty: true })).data
 
-/** All stops of the train, also beyond the user's stations */
+/** Fetches all stops of a train, also those beyond the user's stations. */
 export const queryByTrainCodeV2 = (params: { trainCode: string, trainNo: string, fromDate: string, fromStation: string, toStation: string }) =>
   getFromTrains('train/queryByTrainCodeV2', list(trainStop), params)
-/** The service fee per ticket */
+/** Fetches the service fee per ticket. */
 export const serviceCharge = () => getFromTrains('train/ServiceCharge', amount)
 
 /** Creates an order and returns its number. */
 export const createTrainOrder = async (data: TrainOrderRequest) =>
   (await ajax({ url: '/qnlt/train/createTrainOrder', method: 'POST', data, isJson: true, needToken: true, makes: 'train order', reads: key })).data
 
-export const ORDERS_PER_PAGE = 20
-/** `type` is the selected tab; `currentPage` starts at 1. */
-export const getOrderList = (type: number, currentPage: number) => getFromTrains('train/getOrderList', orderPage, { currentPage, size: ORDERS_PER_PAGE, type })
+export const TRAIN_ORDERS_PER_PAGE = 20
+/**
+ * Fetches a page of the user's train orders; `type` is the index of the selected tab, and `currentPage` starts at 1.
+ */
+export const getOrderList = (type: number, currentPage: number) => getFromTrains('train/getOrderList', orderPage, { currentPage, size: TRAIN_ORDERS_PER_PAGE, type })
 
 /** Fetches an order with its current state from the railway. */
 export const getOrderDetail = async (orderNo: string): Promise<TrainOrder> =>
-  getFromTrains('train/getOrderDetail', trainOrder, { orderNo, version: await installedVersion() })
-/** Like `getOrderDetail`, for servers without a `version` parameter */
+  getFromTrains('train/getOrderDetail', trainOrder, { orderNo, version: await getInstalledVersionCode() })
+/** Like `getOrderDetail`, for servers that don't know its parameter `version` */
 export const getOrderDetailVision = (orderNo: string): Promise<TrainOrder> => getFromTrains('train/getOrderDetail', trainOrder, { orderNo })
 /** Fetches an order without asking the railway, which is enough for completed orders. */
 export const getLocalOrderDetail = (orderNo: string): Promise<TrainOrder> => getFromTrains('train/getLocalOrderDetail', trainOrder, { orderNo })
-/** Makes the server refresh the order from the railway. */
+/** Makes the server refresh an order from the railway, and returns it. */
 export const getSkOrderDetail = (orderNo: string): Promise<TrainOrder> => getFromTrains('train/skOrderDetail', trainOrder, { orderNo })
 
 export const cancelOrder = (orderNo: string) => postToTrains('train/cancelOrder', { orderNo })
@@ -64,14 +69,14 @@ export const cancelChange = (chaNo: string) => postToTrains('train/cancelChange'
 interface Refund {
   mvrxOrderSn: string
   passengerIds: number[]
-  /** Each passenger of a round trip has two tickets. */
+  /** The numbers of the tickets to return. On a round trip, each passenger has two. */
   ticketNos: string[]
 }
 export const applyRefundTicket = (data: Refund) => postToTrains('train/applyRefundTicket', data)
 export const changeApplyRefundTicket = (data: Refund & { chaNo: string }) => postToTrains('train/changeApplyRefundTicket', data)
 export const applyChangeTicket = (data: ChangeRequest) => postToTrains('train/applyChangeTicket', data)
 
-/** `data` depends on the payment method. */
+/** Creates the payment for a train order. The `data` of the response is what the chosen payment method needs. */
 export const createPayOrder = (data: TrainPayment): Promise<OrderReply> =>
   ajax({ url: '/aliPay/createPayOrder', method: 'POST', data, isJson: true, needToken: true, reads: longText })
 async function isOrderCompleted(orderNo: string): Promise<boolean> {
@@ -83,7 +88,7 @@ export const completeFreeOrder = (data: Omit<TrainPayment, 'paymentType' | 'payA
   ajax({ url: '/aliPay/createPayOrder', method: 'POST', data: { ...data, payAmount: 0 }, isJson: true, needToken: true, mayBeEmpty: true, isDone: () => isOrderCompleted(data.orderNo) })
 
 export const getUserTrainPhone = () => getFromTrains('user/getUserTrainPhone', trainAccountState)
-/** Signs in to the user's account at the railway. Name and password are sent encrypted. */
+/** Signs in to the user's account at the railway. Name and password must be passed encrypted. */
 export const loginValidateTrainAccount = (data: { trainAccount: string, trainPassword: string }) => postToTrains('user/validateTrainAccount', data)
 export const getFrequentPassengers = () => getFromTrains('user/getFrequentPassengers', list(frequentPassenger))
 export const editFrequentPassenger = (data: PassengerChange) => postToTrains('user/editFrequentPassenger', data)

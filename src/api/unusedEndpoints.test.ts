@@ -107,5 +107,5 @@ it('supports the endpoints that no page uses', async () => {
   await stranger.enterShop()
   for (const [path, body] of [['/imUserInfo/forbidReview?roomId=1&userId=2'], [`/note/${favourite.id}`], [`/kvt/getKvtStoreQc?storeId=${store.id}`], ['/shop/api/cart/cart/updateCheck', { cartIds, checked: false }]] as const)
     expect([path, (await (body ? stranger.post(path, body) : stranger.get(path))).message]).not.toEqual([path, ''])
-  device.disconnect()
+  device.stopMessaging()
 })

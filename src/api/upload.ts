@@ -1,7 +1,7 @@
 import type { AnyFile, LocalFile, StoredFile } from '@/common/files'
 import type { UploadedFile, UploadFolder } from '@/wire/upload'
 import { getFileType } from '@/common/files'
-import { uniqueName } from '@/common/ids'
+import { createRandomId } from '@/common/ids'
 import { siteinfo } from '@/config/siteinfo'
 import { hint_text, withProgressMask } from '@/frame/overlays'
 import { getCompressImage } from '@/platform/compressPicture'
@@ -12,7 +12,7 @@ import { ajax } from './client'
 export type UploadKind = 'image' | 'video'
 
 export interface UploadResult extends StoredFile, UploadedFile {
-  /** Such as "/bucket/name" */
+  /** The path of the file on the server, such as "/bucket/name" */
   min_url: string
 }
 
@@ -23,16 +23,16 @@ const sumOf = (numbers: number[]) => numbers.reduce((total, number) => total + n
 
 const EXTENSIONS: Record<string, string> = { 'image/jpeg': '.jpg', 'image/png': '.png' }
 
-/** Compresses pictures and gives the file a unique name. */
+/** Compresses the file if it is a picture, and gives it a unique name. */
 async function prepareUpload({ file, name }: LocalFile, kind: UploadKind): Promise<{ name: string, file: Blob }> {
   const compressed = kind === 'image' ? await getCompressImage(file) : file
   const extension = compressed === file && name.includes('.') ? getFileType(name) : EXTENSIONS[compressed.type] ?? ''
-  return { name: uniqueName() + extension, file: compressed }
+  return { name: createRandomId() + extension, file: compressed }
 }
 
 /**
- * Converts a stored file to an upload result. A file from an earlier attempt keeps its name, because a retry must send
- * the same content.
+ * Converts a stored file to an upload result. One that was uploaded by an earlier attempt keeps its name, because a
+ * retry must send the same content.
  */
 function toUploadResult(file: StoredFile): UploadResult {
   if ('min_url' in file)
@@ -42,7 +42,7 @@ function toUploadResult(file: StoredFile): UploadResult {
   return { kind: 'stored', url, bucket, name, min_url: `/${bucket}/${name}` }
 }
 
-/** Files that are uploaded already, so that a retry after a later error doesn't send them again */
+/** The uploaded files by folder, so that a retry after a later error doesn't upload them again */
 const uploaded: Record<string, WeakMap<Blob, UploadResult>> = Object.fromEntries(UPLOAD_FOLDERS.map(folder => [folder, new WeakMap()]))
 
 async function uploadFiles(files: LocalFile[], folder: UploadFolder, kind: UploadKind): Promise<void> {
@@ -69,7 +69,7 @@ async function uploadFiles(files: LocalFile[], folder: UploadFolder, kind: Uploa
   }
 }
 
-/** Uploads picked files and returns all files in the given order; stored ones stay as they are. */
+/** Uploads picked files and returns all files in the given order; those that are stored already stay as they are. */
 export async function upload_file(files: readonly AnyFile[], folder: UploadFolder, kind: UploadKind = 'image'): Promise<UploadResult[]> {
   const missing = files.filter(file => file.kind === 'local').filter(({ file }) => !uploaded[folder].has(file))
   if (missing.length)

@@ -9,4 +9,4 @@ const post = (url: string, data: object = {}) => ajax({ url, method: 'POST', dat
 export const userIsVerify = () => ajax({ reads: record({ flag }), url: '/userAttestation/userIsVerify', method: 'POST', isJson: true, needToken: true })
 export const getUserAttestationInfo = () => ajax({ reads: identity, url: '/userAttestation/userAttestationInfo', needToken: true, mayBeEmpty: true })
 export const getKvtUserAttestationInfo = () => ajax({ reads: partnerIdentity, url: '/userAttestation/getKvtUserAttestationInfo', needToken: true, mayBeEmpty: true })
-export const userAttestationVerify = (identity: Required<Identity> & { isKvtVerify: typeof FROM_PARTNER | typeof ENTERED_BY_USER }) => post('/userAttestation/verify', identity)
+export const userAttestationVerify = (form: Required<Identity> & { isKvtVerify: typeof FROM_PARTNER | typeof ENTERED_BY_USER }) => post('/userAttestation/verify', form)

@@ -6,14 +6,17 @@ import { ajax } from './client'
 const post = (path: string, data: object, isJson: boolean, more: Pick<AjaxOptions, 'quiet' | 'callerRetries' | 'idempotencyKey'>): Promise<unknown> =>
   ajax({ url: `/webrtc/${path}`, method: 'POST', data, isJson, needToken: true, keepalive: !isJson, ...more })
 
-/** For actions that the user waits for: errors are shown. */
+/** Sends a call request that the user waits for, such as inviting members. Errors are shown. */
 const postVisibly = (path: string, data: object, isJson = false) => post(path, data, isJson, {})
-/** For requests that the caller retries until the server responds. `idempotencyKey` identifies the call. */
+/**
+ * Sends a call request that the caller of this function retries until the server responds, such as ringing or
+ * accepting. The `idempotencyKey` identifies the call.
+ */
 const postWithRetry = (path: string, data: object, isJson: boolean, idempotencyKey?: string) => post(path, data, isJson, { callerRetries: true, idempotencyKey })
-/** For signals of a call in progress: errors aren't shown. */
+/** Sends a signal of a call in progress, such as hanging up. Errors aren't shown. */
 const postQuietly = (path: string, data: object, isJson = false) => post(path, data, isJson, { quiet: true })
 
-/** Starts a one-to-one call; `targetId` and `uid` are the other user. */
+/** Starts a one-to-one voice call. In all one-to-one requests, `targetId` or `uid` is the other user. */
 export const callVoice = (targetId: Id, idempotencyKey: string) => postWithRetry('voice', { targetId }, false, idempotencyKey)
 export const callVideo = (targetId: Id, idempotencyKey: string) => postWithRetry('video', { targetId }, false, idempotencyKey)
 export const acceptCall = (targetId: Id) => postWithRetry('accept', { targetId }, false)
@@ -23,7 +26,7 @@ export const cancelCall = (targetId: Id, isVideo: boolean) => postQuietly('cance
 export const hangup = (targetId: Id) => postQuietly('hangup', { targetId })
 export const transmitoffer = (uid: Id, content: string) => postQuietly('transmit/offer', { uid, content }, true)
 export const transmitanswer = (uid: Id, content: string) => postQuietly('transmit/answer', { uid, content }, true)
-/** `content` is JSON with `candidate`, `sdpMLineIndex` and `sdpMid`. */
+/** Sends a connection candidate to the other user: `content` is JSON with `candidate`, `sdpMLineIndex` and `sdpMid`. */
 export const transmitice = (uid: Id, content: string) => postQuietly('transmit/ice', { uid, content }, true)
 
 /** Starts a group call, identified by its `tag`. */
@@ -38,7 +41,7 @@ export const quitCalls = (tag: string) => postQuietly('group/quit', { tag })
 export const timeoutCalls = (tag: string) => postQuietly('group/timeout', { tag })
 export const groupAdd = (tag: string, type: CallCode, member: CallMemberMap, newMember: CallMemberMap) =>
   postVisibly('group/add', { member, newMember, type, tag }, true)
-/** Rings a member again. */
+/** Rings a member of a group call again. */
 export const groupRecall = (tag: string, type: CallCode, member: CallMemberMap, uid: Id) =>
   postVisibly('group/recall', { tag, member, type, uid }, true)
 
@@ -46,9 +49,11 @@ export const transmitoffers = (offer: SessionDescription) => postQuietly('group/
 export const transmitanswers = (answer: SessionDescription) => postQuietly('group/transmit/answer', answer, true)
 export const transmitices = (tag: string, uid: Id, content: string) => postQuietly('group/transmit/ice', { uid, tag, content }, true)
 
-/** Tells the other members whether the user's camera or microphone is on. */
+/**
+ * Tells the other members of a group call whether the user's camera is on. `voiceSwitch` does so for the microphone.
+ */
 export const cameraSwitch = (tag: string, value: boolean) => postQuietly('group/camera/switch', { tag, value })
 export const voiceSwitch = (tag: string, value: boolean) => postQuietly('group/microphone/switch', { tag, value })
-/** Lets the caller mute all members, or allow them to unmute. */
+/** Mutes all members of a group call until `voiceResume`. Only the user who started the call may do so. */
 export const voiceDisable = (tag: string) => postVisibly('group/microphone/disable', { tag })
 export const voiceResume = (tag: string) => postVisibly('group/microphone/resume', { tag })

@@ -2,7 +2,7 @@ import type { Write } from './writes/write'
 import type { Id } from '@/common/ids'
 import type { Schema } from '@/common/schema'
 import { list } from '@/common/schema'
-import { wheelActivity, wheelAssist, wheelDraw, wheelPrize, wheelReplySchema, wheelSpins, wheelWinner } from '@/wire/wheel'
+import { createWheelReplySchema, wheelActivity, wheelAssist, wheelDraw, wheelPrize, wheelSpins, wheelWinner } from '@/wire/wheel'
 import { ajax } from './client'
 import { isAfterWrite } from './writes/pendingWrites'
 
@@ -11,21 +11,21 @@ const get = <Of extends Schema>(name: string, reads: Of, params: Record<string, 
 
 const PAGE_SIZE = 10
 
-/** The user's own prize wheel, if available */
-export const getPerCheck = (quiet = false) => ajax({ url: '/wheelDraw/perCheck', reads: wheelReplySchema(wheelActivity), needToken: true, quiet })
-/** The prize wheel with this id, or the user's own */
+/** Fetches the user's own prize wheel. `status` is false if the user may not spin it. */
+export const getPerCheck = (quiet = false) => ajax({ url: '/wheelDraw/perCheck', reads: createWheelReplySchema(wheelActivity), needToken: true, quiet })
+/** Fetches the prize wheel with this id or, without one, the user's own. */
 export const getSchedule = (recordId?: Id, quiet = false) => ajax({ url: '/wheelDraw/getSchedule', reads: wheelActivity, params: { recordId }, needToken: true, quiet })
-export const getPrizeList = (recordId: Id) => get('getPrizeList', wheelReplySchema(list(wheelPrize)), { recordId })
-export const getUsableSpinCount = (recordId: Id) => get('getUsableSpinCount', wheelReplySchema(wheelSpins), { recordId })
+export const getPrizeList = (recordId: Id) => get('getPrizeList', createWheelReplySchema(list(wheelPrize)), { recordId })
+export const getUsableSpinCount = (recordId: Id) => get('getUsableSpinCount', createWheelReplySchema(wheelSpins), { recordId })
 /** Gives an extra spin to the friend who owns the prize wheel. */
-export const addSpinCount = (recordId: Id) => get('addSpinCount', wheelReplySchema(wheelSpins), { recordId }, `help for wheel ${recordId}`)
+export const addSpinCount = (recordId: Id) => get('addSpinCount', createWheelReplySchema(wheelSpins), { recordId }, `help for wheel ${recordId}`)
 export const getWinRecordList = (recordId: Id) => ajax({ url: '/wheelDraw/getWinRecordList', reads: list(wheelWinner), params: { recordId }, needToken: true, quiet: true })
 export const getUserWinRecord = (page: number) => get('getUserWinRecord', list(wheelDraw), { page, size: PAGE_SIZE })
 /**
  * Draws a prize. If the response got lost, a retry finds the prize in the user's records and returns only a `msg` that
  * names it, without a prize at which the wheel could stop.
  */
-export const getPrizeDraw = (recordId: Id) => get('prizeDraw', wheelReplySchema(wheelPrize), { recordId }, {
+export const getPrizeDraw = (recordId: Id) => get('prizeDraw', createWheelReplySchema(wheelPrize), { recordId }, {
   what: `prize of wheel ${recordId}`,
   async findExisting(earlier) {
     const drawn = (await getUserWinRecord(1)).data.find(({ winTime }) => isAfterWrite(winTime, earlier))

@@ -1,6 +1,6 @@
 import Big from 'big.js'
 
-/** Exact calculation with money and points, without floating-point errors */
+/** An amount of money or points. These functions calculate with it exactly, without floating-point errors. */
 type Amount = string | number
 
 export const addAmounts = (sums: readonly Amount[]): string => sums.reduce<Big>((all, one) => all.plus(one), new Big(0)).toFixed()

@@ -1,8 +1,8 @@
 import { expect, it } from 'vitest'
-import { createLocalFile, get_https_list, getFileType, getImageType, showIconByFileType, wrapStoredFileUrl } from './files'
+import { get_https_list, getFileType, getImageType, showIconByFileType, wrapLocalFile, wrapStoredFileUrl } from './files'
 
 it('distinguishes picked files from stored ones by their kind, not by their URL', () => {
-  const picked = createLocalFile(new Blob(['x']), 'https.png')
+  const picked = wrapLocalFile(new Blob(['x']), 'https.png')
   const stored = wrapStoredFileUrl('/file/album/1.png')
   expect(get_https_list([stored, picked])).toEqual({ img: [picked], http: ['/file/album/1.png'] })
 })

@@ -3,11 +3,11 @@ export interface LocalFile {
   kind: 'local'
   file: Blob
   name: string
-  /** A local URL for displaying the file */
+  /** A URL that displays the file on this device, until `revokeFileUrls` is called */
   url: string
 }
 
-/** A file on the server */
+/** A file that is on the server already */
 export interface StoredFile {
   kind: 'stored'
   url: string
@@ -15,21 +15,21 @@ export interface StoredFile {
 
 export type AnyFile = LocalFile | StoredFile
 
-export function createLocalFile(file: Blob, name = file instanceof File ? file.name : ''): LocalFile {
+export function wrapLocalFile(file: Blob, name = file instanceof File ? file.name : ''): LocalFile {
   return { kind: 'local', file, name, url: URL.createObjectURL(file) }
 }
 
 export const wrapStoredFileUrl = (url: string): StoredFile => ({ kind: 'stored', url })
 
-/** Frees the memory of picked files that are no longer displayed. */
-export function releaseFiles(files: readonly AnyFile[]): void {
+/** Revokes the local URLs of picked files that are no longer displayed, which frees their memory. */
+export function revokeFileUrls(files: readonly AnyFile[]): void {
   for (const file of files) {
     if (file.kind === 'local')
       URL.revokeObjectURL(file.url)
   }
 }
 
-/** Splits files into those to be uploaded and the URLs of the others. */
+/** Splits files into those still to be uploaded, `img`, and the URLs of those on the server, `http`. */
 export function get_https_list(files: readonly AnyFile[]): { img: LocalFile[], http: string[] } {
   return {
     img: files.filter(file => file.kind === 'local'),
@@ -39,12 +39,15 @@ export function get_https_list(files: readonly AnyFile[]): { img: LocalFile[], h
 
 const extensionOf = (name: string) => name.slice(name.lastIndexOf('.') + 1)
 
-/** The extension with its dot, or the whole name if there is none */
+/** Returns the extension of a file name with its dot, or the whole name if it has none. */
 export function getFileType(name: string): string {
   return name.slice(Math.max(0, name.lastIndexOf('.')))
 }
 
-/** The extension for saving a picture and the format for compressing it; GIFs aren't compressed. */
+/**
+ * Returns the extension for saving a picture and the format for compressing it. GIFs have no format, because they
+ * aren't compressed.
+ */
 export function getImageType(name: string): [suffix: string, type: 'png' | 'jpeg' | undefined] {
   const extension = extensionOf(name).toLowerCase()
   if (extension === 'png')

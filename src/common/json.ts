@@ -5,11 +5,14 @@ export function isWithinMaxDepth(value: unknown, remainingDepth = MAX_DEPTH): bo
   return value === null || typeof value !== 'object' || (remainingDepth > 0 && Object.values(value).every(one => isWithinMaxDepth(one, remainingDepth - 1)))
 }
 
-/** Parses a text that contains a JSON object or list; returns undefined for anything else. */
-export function readJson<T extends object>(text: unknown): T | undefined {
+/**
+ * Returns the object or list in a JSON text, or undefined for anything else. An object that is parsed already is
+ * returned unchanged.
+ */
+export function tryParseJson<T extends object>(text: unknown): T | undefined {
   if (text !== null && typeof text === 'object')
     return text as T
-  // Most texts aren't JSON, and catching errors is slow.
+  // Try only texts that begin like an object or list: most aren't JSON, and catching a parse error is slow.
   if (typeof text !== 'string' || !/^\s*[[{]/.test(text))
     return undefined
   try {

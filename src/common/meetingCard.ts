@@ -4,7 +4,7 @@ import { formatTime } from './time/time'
 export interface MeetingCard {
   title: string
   number: string
-  /** Such as "2027-01-02 14:30" */
+  /** The start time, such as "2027-01-02 14:30" */
   time: string
 }
 
@@ -15,7 +15,10 @@ const TIME = ', 时间: '
 export const formatMeetingCard = (title: string, number: string, start: number): string =>
   title + NUMBER + number + TIME + formatTime(start, 'yyyy-mm-dd hh:MM')
 
-/** Parses an invitation from its end, because the title may contain commas. */
+/**
+ * Parses the text of an invitation. Searches from the end, because the title may contain the same words. Any other text
+ * becomes the title.
+ */
 export function parseMeetingCard(text: string): MeetingCard {
   const number = text.lastIndexOf(NUMBER)
   if (number < 0)

@@ -1,9 +1,9 @@
-/** Formats a distance: 0.5 km is "500米以内", 1.2 km is "2公里以内". */
+/** Formats a distance in km, rounded up: 0.5 is "500米以内", 1.2 is "2公里以内". */
 export function get_distance(km: number | string, suffix = '以内'): string {
   const distance = Number(km)
   if (distance >= 1)
     return `${Math.ceil(distance)}公里${suffix}`
-  // Ignore floating-point errors.
+  // `toFixed` removes floating-point errors, which would be rounded up to another metre.
   return `${Math.max(1, Math.ceil(+(distance * 1000).toFixed(6)))}米${suffix}`
 }
 
@@ -20,10 +20,10 @@ export function fill_in_zero(value: number | string, width = 2): string {
   return String(value).padStart(width, '0')
 }
 
-/** Formats the length of a sound or video, such as "01:05". */
+/** Formats the length of a sound or video in minutes and seconds, such as "01:05". */
 export function formatDuration(seconds: number): string {
-  const whole = Math.max(0, Math.round(seconds))
-  return `${fill_in_zero(Math.floor(whole / 60))}:${fill_in_zero(whole % 60)}`
+  const roundedSeconds = Math.max(0, Math.round(seconds))
+  return `${fill_in_zero(Math.floor(roundedSeconds / 60))}:${fill_in_zero(roundedSeconds % 60)}`
 }
 
 const KB = 1024

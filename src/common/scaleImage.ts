@@ -1,6 +1,6 @@
 const MAX_SIDE = 480
 
-/** The size of a picture's preview, at most 480 pixels on the longer side */
+/** Returns the size for a picture's preview: at most 480 pixels on the longer side, with the same proportions. */
 export function scaleImage(width: number, height: number): { width: number, height: number } {
   if (width < MAX_SIDE && height < MAX_SIDE)
     return { width, height }

@@ -1,6 +1,6 @@
 import type { Infer } from './schema'
 import { expect, it } from 'vitest'
-import { amount, amountOrZero, flag, id, json, key, list, name, number, oneOf, optional, parse, readFields, record, text } from './schema'
+import { amount, amountOrZero, flag, id, jsonText, key, list, name, number, oneOf, optional, parse, parseJsonFields, record, text } from './schema'
 
 const order = record({
   id,
@@ -11,7 +11,7 @@ const order = record({
   isPaid: flag,
   state: oneOf([0, 1, 2], 0),
   note: optional(text),
-  extend: optional(json(record({ direction: number }))),
+  extend: optional(jsonText(record({ direction: number }))),
   parts: list(record({ id })),
 })
 
@@ -42,5 +42,5 @@ it('removes incomplete characters', () => {
 
 it('removes the marks from a name that would show "gnp.exe" as "exe.png"', () => {
   expect(parse(name, '\u202Egnp.exe')).toBe('gnp.exe')
-  expect(readFields('{"title":"\u202Egnp.exe","url":["x"]}', { title: 'name', url: 'text', size: 'number' })).toEqual({ title: 'gnp.exe' })
+  expect(parseJsonFields('{"title":"\u202Egnp.exe","url":["x"]}', { title: 'name', url: 'text', size: 'number' })).toEqual({ title: 'gnp.exe' })
 })

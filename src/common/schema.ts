@@ -1,5 +1,5 @@
-import { readJson } from './json'
-import { cleanName, MAX_SHORT_TEXT_LENGTH, removeLoneSurrogates } from './untrusted'
+import { tryParseJson } from './json'
+import { MAX_SHORT_TEXT_LENGTH, removeDirectionMarks, removeLoneSurrogates } from './untrusted'
 
 /**
  * Parses and validates data from outside by a schema, such as `record({ id, title: text, price: amount })`, from which
@@ -11,27 +11,27 @@ import { cleanName, MAX_SHORT_TEXT_LENGTH, removeLoneSurrogates } from './untrus
 export interface Schema<T = unknown> {
   /** Returns undefined if the value is invalid. */
   parse: (value: unknown) => T | undefined
-  /** The field may be missing in a record. */
+  /** Whether a record is valid without a field of this schema */
   isOptional?: true
 }
 export type Infer<Of extends Schema> = Of extends Schema<infer T> ? T : never
 
-/** Maximum length of notices, descriptions and JSON */
+/** Maximum length of `longText`, such as notices, descriptions and JSON */
 const MAX_LONG_TEXT_LENGTH = 200_000
 
 const createSchema = <T>(parse: Schema<T>['parse']): Schema<T> => ({ parse })
-const withDefault = <T>({ parse }: Schema<T>, otherwise: T): Schema<T> => createSchema(value => parse(value) ?? otherwise)
+const withDefault = <T>({ parse }: Schema<T>, defaultValue: T): Schema<T> => createSchema(value => parse(value) ?? defaultValue)
 
-/** Truncates a text without leaving half a character. */
-const cut = (text: string, longest: number) => removeLoneSurrogates(text.slice(0, longest))
+/** Truncates a text. An emoji that was cut in half is removed, because half of it can't be encoded in URLs. */
+const truncateText = (text: string, maxLength: number) => removeLoneSurrogates(text.slice(0, maxLength))
 
-const toText = (longest: number) => (value: unknown) =>
-  typeof value === 'string' || typeof value === 'number' ? cut(String(value), longest) : undefined
+const toText = (maxLength: number) => (value: unknown) =>
+  typeof value === 'string' || typeof value === 'number' ? truncateText(String(value), maxLength) : undefined
 const toShortText = toText(MAX_SHORT_TEXT_LENGTH)
 
 const toName = (value: unknown) => {
   const text = toShortText(value)
-  return text && cleanName(text)
+  return text && removeDirectionMarks(text)
 }
 
 function toNumber(value: unknown): number | undefined {
@@ -50,30 +50,33 @@ function toAmount(value: unknown): string | undefined {
 export const id = createSchema(value => Number.isSafeInteger(toNumber(value)) ? Number(value) : undefined)
 /** A required text, such as an order number */
 export const key = createSchema(value => toShortText(value) || undefined)
-/** Any short text that is displayed: a name, a title, a street. Without the marks that would reverse the text behind it */
+/**
+ * A short text that is displayed, such as a name, title or street; '' if missing. Control characters that could reverse
+ * the text after it are removed.
+ */
 export const name = withDefault(createSchema(toName), '')
-/** A short text for the program: a web address, a date, a token; empty when there is none */
+/** A short text that isn't displayed, such as a URL, date or token; '' if missing */
 export const text = withDefault(createSchema(toShortText), '')
 export const longText = withDefault(createSchema(toText(MAX_LONG_TEXT_LENGTH)), '')
 export const number = withDefault(createSchema(toNumber), 0)
-/** A required number */
+/** A number without which the record is invalid */
 export const requiredNumber = createSchema(toNumber)
-/** A value that servers send as number or text */
+/** A number, also if the server sent it as text, or another short text; '' if missing */
 export const scalar: Schema<number | string> = withDefault(createSchema(value => toNumber(value) ?? toShortText(value)), '')
 export const flag = withDefault(createSchema(value => [1, '1', true, 'true'].includes(value as number)), false)
 /** A required amount of money or points, as exact decimal text */
 export const amount = createSchema(toAmount)
-/** An amount that may be missing, such as shipping costs; 0 then */
+/** An exact amount, such as shipping costs, that is 0 if missing */
 export const amountOrZero = createSchema(value => toAmount(value ?? 0))
 
-/** One of the given values, sent as number or text */
-export const oneOf = <const T extends string | number>(values: readonly T[], otherwise: NoInfer<T>): Schema<T> =>
-  withDefault(createSchema<T>(value => values.find(one => String(one) === String(value))), otherwise)
+/** One of the given values, which the server may send as number or text. Any other value becomes the default. */
+export const oneOf = <const T extends string | number>(values: readonly T[], defaultValue: NoInfer<T>): Schema<T> =>
+  withDefault(createSchema<T>(value => values.find(one => String(one) === String(value))), defaultValue)
 
 export const parse = <Of extends Schema>({ parse }: Of, value: unknown): Infer<Of> | undefined => parse(value) as Infer<Of> | undefined
 
 type Optional<T> = Schema<T> & { isOptional: true }
-/** Makes a field optional. */
+/** Makes a field optional: a record without it, or with null or an invalid value, stays valid. */
 export const optional = <Of extends Schema>({ parse }: Of): Optional<Infer<Of>> =>
   ({ parse: value => value === null || value === undefined ? undefined : parse(value) as Infer<Of> | undefined, isOptional: true })
 
@@ -81,8 +84,8 @@ export const optional = <Of extends Schema>({ parse }: Of): Optional<Infer<Of>> 
 export const list = <Of extends Schema>({ parse }: Of): Schema<Infer<Of>[]> =>
   createSchema(value => Array.isArray(value) ? value.map(parse).filter(one => one !== undefined) as Infer<Of>[] : [])
 
-/** The name and value of every field in an object */
-export const objectEntries = <Of extends Schema>({ parse }: Of): Schema<[string, Infer<Of>][]> =>
+/** Reads an object as a list of its fields, each with its name and value; invalid values are left out. */
+export const objectAsEntries = <Of extends Schema>({ parse }: Of): Schema<[string, Infer<Of>][]> =>
   createSchema(value => Object.entries(value && typeof value === 'object' ? value : {}).map(([name, one]) => [name, parse(one)]).filter(([, one]) => one !== undefined) as [string, Infer<Of>][])
 
 type Fields = Record<string, Schema>
@@ -91,7 +94,9 @@ type InferRecord<Of extends Fields>
     & { [Name in keyof Of as Of[Name] extends Optional<unknown> ? Name : never]?: Infer<Of[Name]> }
 type Flatten<T> = { [Name in keyof T]: T[Name] }
 
-/** An object with these fields. `entries` can be spread into another record's definition. */
+/**
+ * An object with these fields. `entries` contains their schemas, to be spread into the definition of another record.
+ */
 export function record<Of extends Fields>(entries: Of): Schema<Flatten<InferRecord<Of>>> & { entries: Of } {
   const fields = Object.entries(entries)
   return {
@@ -99,35 +104,35 @@ export function record<Of extends Fields>(entries: Of): Schema<Flatten<InferReco
     parse(value) {
       if (!value || typeof value !== 'object')
         return undefined
-      const whole: Record<string, unknown> = {}
+      const result: Record<string, unknown> = {}
       for (const [name, { parse, isOptional }] of fields) {
         if (isOptional && !(name in value))
           continue
-        const found = parse((value as Record<string, unknown>)[name])
-        if (found === undefined && !isOptional)
+        const fieldValue = parse((value as Record<string, unknown>)[name])
+        if (fieldValue === undefined && !isOptional)
           return undefined
-        whole[name] = found
+        result[name] = fieldValue
       }
-      return whole as Flatten<InferRecord<Of>>
+      return result as Flatten<InferRecord<Of>>
     },
   }
 }
 
-/** Uses the first schema that accepts the value. */
-export const firstMatching = <Of extends Schema>(all: Of[]): Schema<Infer<Of>> => createSchema((value) => {
-  for (const { parse } of all) {
-    const found = parse(value)
-    if (found !== undefined)
-      return found as Infer<Of>
+/** A value that fits one of several schemas; the first that accepts it parses it. */
+export const union = <Of extends Schema>(schemas: Of[]): Schema<Infer<Of>> => createSchema((value) => {
+  for (const { parse } of schemas) {
+    const parsedValue = parse(value)
+    if (parsedValue !== undefined)
+      return parsedValue as Infer<Of>
   }
 })
 /** Any object, whose fields the caller must check */
 export const anyRecord = createSchema(value => value !== null && typeof value === 'object' && !Array.isArray(value) ? value as Record<string, unknown> : undefined)
 
-/** JSON text that is parsed by another schema */
-export const json = <Of extends Schema>(of: Of): Schema<Infer<Of>> => createSchema(value => value === undefined ? undefined : parse(of, readJson(value)))
+/** A JSON text whose content is parsed by the given schema */
+export const jsonText = <Of extends Schema>(schema: Of): Schema<Infer<Of>> => createSchema(value => value === undefined ? undefined : parse(schema, tryParseJson(value)))
 
-/** A longer JSON text isn't parsed: that would block the page. */
+/** Maximum length of JSON from users; parsing a longer text would block the page. */
 const MAX_JSON_LENGTH = 1_000_000
 
 const FIELD_KINDS = {
@@ -135,18 +140,18 @@ const FIELD_KINDS = {
   text: toShortText,
   number: toNumber,
   numbers: (value: unknown) => Array.isArray(value) ? value.slice(0, MAX_SHORT_TEXT_LENGTH).map(toNumber).filter(one => one !== undefined) : undefined,
-  /** A record or a list, or the JSON text of one */
-  object: (value: unknown) => readJson<object>(value),
+  /** An object or list, or the JSON text of one */
+  object: (value: unknown) => tryParseJson<object>(value),
 }
 type FieldKinds = typeof FIELD_KINDS
 
 /**
- * Reads the content of a message, or other JSON that users wrote: the given fields, each of its kind. A field of another
- * kind is undefined, others are dropped. Returns undefined for a text that is no JSON.
+ * Parses the content of a message, or other JSON that users wrote, and returns only the given fields. A field whose
+ * value has the wrong kind is undefined. Returns undefined if the text isn't JSON.
  */
-export function readFields<Of extends Record<string, keyof FieldKinds>>(content: unknown, fields: Of): { [Name in keyof Of]?: ReturnType<FieldKinds[Of[Name]]> } | undefined {
+export function parseJsonFields<Of extends Record<string, keyof FieldKinds>>(content: unknown, fields: Of): { [Name in keyof Of]?: ReturnType<FieldKinds[Of[Name]]> } | undefined {
   if (typeof content === 'string' && content.length > MAX_JSON_LENGTH)
     return undefined
-  const found = readJson<Record<string, unknown>>(content)
-  return found && Object.fromEntries(Object.entries(fields).map(([field, kind]) => [field, FIELD_KINDS[kind](found[field])])) as ReturnType<typeof readFields<Of>>
+  const parsedContent = tryParseJson<Record<string, unknown>>(content)
+  return parsedContent && Object.fromEntries(Object.entries(fields).map(([field, kind]) => [field, FIELD_KINDS[kind](parsedContent[field])])) as ReturnType<typeof parseJsonFields<Of>>
 }

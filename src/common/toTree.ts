@@ -1,5 +1,5 @@
 export type TreeNode<Item> = Item & {
-  /** 1 at the top */
+  /** Depth in the tree; 1 for a root */
   level: number
   children: TreeNode<Item>[]
 }

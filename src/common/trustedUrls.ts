@@ -18,22 +18,28 @@ export function isOurServer(address: string): boolean {
   return !!origin && origin === originOf(siteinfo.baseUrl)
 }
 
-/** Removes the host from a URL on a local server, which devices reach by different names. HTTPS URLs stay complete. */
-export const removeLocalHost = (address: string): string =>
+/**
+ * Removes the host from a URL on our server if that is a local one, because each device reaches it by another name.
+ * HTTPS URLs stay complete.
+ */
+export const removeLocalServerHost = (address: string): string =>
   isOurServer(address) && address.startsWith('http:') ? address.slice(originOf(address)!.length) : address
 
-/** Names by which a machine reaches itself */
+/** Origins on this machine: "localhost" and "127.0.0.1" mean the same */
 const LOCALHOST = /^http:\/\/(?:localhost|127\.0\.0\.1)(?=:|$)/
-const isSameMachine = (origin: string, own: string) => LOCALHOST.test(own) && LOCALHOST.test(origin) && own.replace(LOCALHOST, '') === origin.replace(LOCALHOST, '')
+const isSameMachine = (origin: string, ownOrigin: string) => LOCALHOST.test(ownOrigin) && LOCALHOST.test(origin) && ownOrigin.replace(LOCALHOST, '') === origin.replace(LOCALHOST, '')
 
-/** Returns the URL of a picture if it is on our servers, otherwise ''. Any other server could track who views it. */
+/**
+ * Returns the complete URL of a picture if it is on our servers, otherwise ''. Any other server could track who views
+ * it.
+ */
 export function trustedPictureUrl(address: unknown): string {
   if (typeof address !== 'string')
     return ''
   const url = /^\/(?!\/)/.test(address) ? siteinfo.baseUrl + address : address
   const origin = originOf(url)
-  const own = originOf(siteinfo.baseUrl)
-  if (origin && own && isSameMachine(origin, own))
-    return own + url.slice(origin.length)
-  return origin && [siteinfo.baseUrl, ...siteinfo.fileHosts].some(own => originOf(own) === origin) ? url : ''
+  const ownOrigin = originOf(siteinfo.baseUrl)
+  if (origin && ownOrigin && isSameMachine(origin, ownOrigin))
+    return ownOrigin + url.slice(origin.length)
+  return origin && [siteinfo.baseUrl, ...siteinfo.fileHosts].some(server => originOf(server) === origin) ? url : ''
 }

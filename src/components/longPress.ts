@@ -4,7 +4,7 @@ import type { Directive } from 'vue'
 type LongPressHandler = (event: MouseEvent) => boolean | void
 
 const LONG_PRESS_MS = 400
-/** Moving the finger further means scrolling. */
+/** If the finger moves further than this, the user is scrolling and it isn't a long press. */
 const MAX_MOVEMENT_PX = 10
 
 /** Suppresses the click event of the current touch, which would hit whatever has opened under the finger. */
@@ -32,7 +32,7 @@ function listenForLongPress(element: HTMLElement): void {
     held = handlers.get(element)?.(event) !== false
   }
 
-  /** Suppresses the click when the finger is lifted. */
+  /** Runs the handler on a long press, and suppresses the click that would follow when the finger is lifted. */
   const onHeld = (event: MouseEvent) => {
     runHandler(event)
     if (held)
@@ -66,7 +66,10 @@ function listenForLongPress(element: HTMLElement): void {
   }, { capture: true })
 }
 
-/** `v-longpress="handler"`: runs on a long press or right click, which then isn't a click. */
+/**
+ * `v-longpress="handler"`: calls the handler on a long press or right click, and suppresses the click that would
+ * follow.
+ */
 export const vLongpress: Directive<HTMLElement, LongPressHandler | undefined> = {
   created: (element, { value }) => {
     handlers.set(element, value)

@@ -9,9 +9,9 @@ const VERSION_FILES = {
   'ios/App/App.xcodeproj/project.pbxproj': /CURRENT_PROJECT_VERSION = (?<code>\d+);|MARKETING_VERSION = (?<name>[\d.]+);/g,
 }
 
-it.each(Object.entries(VERSION_FILES))('has the same version in %s', (file, written) => {
-  const found = [...readFileSync(file, 'utf8').matchAll(written)].map(({ groups }) => groups!)
+it.each(Object.entries(VERSION_FILES))('has the same version in %s', (file, pattern) => {
+  const versions = [...readFileSync(file, 'utf8').matchAll(pattern)].map(({ groups }) => groups!)
   const { versionCode, versionName } = siteinfo
-  expect(found).not.toEqual([])
-  expect(found.map(({ code, name }) => code ?? name)).toEqual(found.map(({ code }) => code ? String(versionCode) : versionName))
+  expect(versions).not.toEqual([])
+  expect(versions.map(({ code, name }) => code ?? name)).toEqual(versions.map(({ code }) => code ? String(versionCode) : versionName))
 })

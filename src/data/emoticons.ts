@@ -14,8 +14,8 @@ export function emoticonItemNet(emoticonId: Id, db = database()): Promise<Emotic
   return select(EmoticonItemTable, { emoticonId }, db)
 }
 
-/** The ids of packs whose emoticons aren't loaded yet */
-export async function findEmptyPacks(db = database()): Promise<number[]> {
+/** Returns the ids of emoticon packs without any stored emoticon, because loading them has failed. */
+export async function findUnloadedPackIds(db = database()): Promise<number[]> {
   const rows = await db.all<{ id: number }>('SELECT id FROM Emoticons WHERE id NOT IN (SELECT emoticonId FROM EmoticonItems)')
   return rows.map(({ id }) => id)
 }
@@ -24,7 +24,7 @@ export async function insertEmoticonItem(items: EmoticonItemRecord[], db = datab
   await insert(EmoticonItemTable, items, db)
 }
 
-/** Saves a pack with its emoticons. */
+/** Saves an emoticon pack that the user has added, with its emoticons. */
 export async function subscribeToemoticon({ itemList = [], ...pack }: EmoticonPackage, db = database()): Promise<void> {
   await db.transaction(async (tx) => {
     await insert(EmoticonTable, [{ ...pack, remove: 0 }], tx)

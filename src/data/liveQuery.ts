@@ -5,26 +5,26 @@ import { computed, getCurrentScope, onScopeDispose, shallowRef, watch } from 'vu
 import { currentDatabase, hasFailedToOpen } from '@/db/currentDatabase'
 import { onTablesChanged } from '@/db/tableChanges'
 import { usePage } from '@/frame/page'
-import { mergeRuns } from './mergeRuns'
+import { mergeConcurrentRuns } from './mergeConcurrentRuns'
 import { includesContactTables, missingContacts } from './missingContacts'
 
 const FRAME_MS = 16
-/** How long a hidden page may wait before it updates */
+/** Shortest time between two updates of a hidden page */
 const HIDDEN_INTERVAL_MS = 1000
 
-/** The state in which a list or page is displayed */
+/** What a list or page shows: a loading indicator, an error, a hint that there is nothing, or its data */
 export type LoadState = 'loading' | 'failed' | 'empty' | 'full'
 
-/** Reads the data. `hasNewerChange` returns whether another read will follow anyway. */
+/** Reads data. `hasNewerChange` returns whether the tables have changed since, so that another read will follow. */
 export type Query<T> = (db: Database, hasNewerChange: () => boolean) => Promise<T>
 
 export interface LiveQuery<T> {
-  /** Undefined until the first read */
+  /** The result of the latest read; undefined before the first one and after signing out */
   data: Readonly<ShallowRef<T | undefined>>
   loadState: ComputedRef<LoadState>
-  /** Reads again, after a failure or when the parameters of the query have changed. Resolves when done. */
+  /** Reads again, after a failure or with new parameters; also fetches contacts that were never loaded. */
   reload: () => Promise<void>
-  /** Reads immediately if there are unread changes. */
+  /** Reads at once if the tables have changed since the last read, instead of waiting for the interval. */
   flush: () => void
 }
 
@@ -42,17 +42,17 @@ export function watchQuery<T>(tables: readonly TableName[], read: Query<T>, inte
   let stopped = false
   let timer: ReturnType<typeof setTimeout> | undefined
 
-  const reload = mergeRuns(async () => {
+  const reload = mergeConcurrentRuns(async () => {
     const db = currentDatabase.value
     if (!db || stopped)
       return
     startedAt = performance.now()
     changed = false
     try {
-      const answer = await read(db, () => changed)
+      const result = await read(db, () => changed)
       // Ignore results that arrive after signing out.
       if (db === currentDatabase.value) {
-        data.value = answer
+        data.value = result
         state.value = 'read'
       }
     }
@@ -93,8 +93,8 @@ export function watchQuery<T>(tables: readonly TableName[], read: Query<T>, inte
   }
   reload()
 
-  /** If contacts were never loaded, an empty list is still loading. */
-  const missing = () => Array.isArray(data.value) && includesContactTables(tables) ? missingContacts.value : undefined
+  /** Set if the contacts were never loaded: then an empty list counts as loading, not as empty. */
+  const unloadedContacts = () => Array.isArray(data.value) && includesContactTables(tables) ? missingContacts.value : undefined
 
   return {
     data,
@@ -103,12 +103,12 @@ export function watchQuery<T>(tables: readonly TableName[], read: Query<T>, inte
         return 'full'
       if (state.value === 'failed' || hasFailedToOpen.value)
         return 'failed'
-      if (state.value === 'read' && !missing())
+      if (state.value === 'read' && !unloadedContacts())
         return 'empty'
-      return missing()?.isLoading === false ? 'failed' : 'loading'
+      return unloadedContacts()?.isLoading === false ? 'failed' : 'loading'
     }),
     async reload() {
-      await missing()?.fetch()
+      await unloadedContacts()?.fetch()
       await reload()
     },
     flush,
@@ -123,7 +123,7 @@ export function watchQuery<T>(tables: readonly TableName[], read: Query<T>, inte
  */
 export function useLiveQuery<T>(tables: readonly TableName[], read: Query<T>): LiveQuery<T> {
   const page = usePage()
-  const stored = watchQuery(tables, read, () => page.isVisible() ? FRAME_MS : HIDDEN_INTERVAL_MS)
-  watch(page.isVisible, seen => seen && stored.flush(), { flush: 'sync' })
-  return stored
+  const query = watchQuery(tables, read, () => page.isVisible() ? FRAME_MS : HIDDEN_INTERVAL_MS)
+  watch(page.isVisible, isVisible => isVisible && query.flush(), { flush: 'sync' })
+  return query
 }

@@ -4,7 +4,7 @@ import { computed, shallowRef } from 'vue'
 import { currentDatabase } from '@/db/currentDatabase'
 
 interface MissingContacts {
-  /** The database in which they are missing */
+  /** The database that lacks the contacts */
   db: Database
   isLoading: boolean
   fetch: () => Promise<void>
@@ -12,7 +12,7 @@ interface MissingContacts {
 
 const state = shallowRef<MissingContacts>()
 
-/** Set while the signed-in user's contacts have never been loaded on this device, so that empty lists aren't shown as empty */
+/** Set while the user's contacts have never been loaded on this device, so that lists don't seem to be empty */
 export const missingContacts = computed({
   get: () => state.value && state.value.db === currentDatabase.value ? state.value : undefined,
   set: missing => state.value = missing,

@@ -2,11 +2,11 @@ import type { CommentRow, MomentRecordRow, MomentRow } from './types'
 import type { Id } from '@/common/ids'
 import type { Where } from '@/db/conditions'
 import type { Database, SqlValue } from '@/db/database'
-import type { NewRow } from '@/db/definition'
+import type { RowInput } from '@/db/definition'
 import type { UpdateValues } from '@/db/queries'
 import type { MomentComment, MomentPost } from '@/wire/moment'
 import type { SocketPacket } from '@/wire/packet'
-import { readJson } from '@/common/json'
+import { tryParseJson } from '@/common/json'
 import { IN_LIST, toJsonList } from '@/db/conditions'
 import { database } from '@/db/currentDatabase'
 import { CommentTable, MomentRecordTable, MomentTable } from '@/db/messageTables'
@@ -17,12 +17,12 @@ import { ACTION } from '@/wire/packets'
 
 declare module '@/frame/appEvents' {
   interface AppEvents {
-    /** Moments by this user must disappear, because one has blocked the other. */
+    /** Pages must remove the moments of this user, because the signed-in user has blocked the author or was blocked. */
     authorBlocked: number
   }
 }
 
-type NewComment = NewRow<typeof CommentTable>
+type NewComment = RowInput<typeof CommentTable>
 
 /** A moment's position in the list, which is sorted newest first */
 export type MomentPosition = Pick<MomentRow, 'createTime' | 'id'>
@@ -30,9 +30,9 @@ export type MomentPosition = Pick<MomentRow, 'createTime' | 'id'>
 /** A continuous part of the moments list, of one author or of the whole timeline */
 export interface MomentRange {
   uid?: number
-  /** Starts after this moment; without it, with the newest */
+  /** The range starts after this moment; by default, with the newest one. */
   after?: MomentPosition
-  /** Ends with this moment; without it, with the oldest */
+  /** The last moment of the range; by default, the oldest one */
   last?: MomentPosition
 }
 
@@ -54,7 +54,7 @@ function createRangeClause({ uid, after, last }: MomentRange, { userId }: Databa
     ].join(' AND '),
     values: [
       ...uid === undefined ? [userId, toJsonList(blocked)] : [uid],
-      ...[after, last].flatMap(mark => mark ? [mark.createTime, mark.id] : []),
+      ...[after, last].flatMap(position => position ? [position.createTime, position.id] : []),
     ],
   }
 }
@@ -77,13 +77,13 @@ export async function findMoment(id: Id, db = database()): Promise<StoredMoment 
 
 export const findComment = (id: Id, db = database()): Promise<CommentRow | undefined> => selectFirst(CommentTable, { id }, db)
 
-/** Converts a moment to a row. The location is stored in `metadata`, because it has no columns. */
-function toMomentRow({ commentList: _, lng, lat, address, addressName, ...moment }: MomentPost): NewRow<typeof MomentTable> {
+/** Converts a moment to a row. Its location is stored in `metadata`, because the table has no columns for it. */
+function toMomentRow({ commentList: _, lng, lat, address, addressName, ...moment }: MomentPost): RowInput<typeof MomentTable> {
   const location = addressName || address ? { lng, lat, address, addressName } : {}
-  return { ...moment, metadata: JSON.stringify({ ...readJson(moment.metadata), location }) }
+  return { ...moment, metadata: JSON.stringify({ ...tryParseJson(moment.metadata), location }) }
 }
 
-/** The stored moments before a request, and those that its response showed to be deleted */
+/** The moments stored before a request to the server, and the ids of those missing in its response */
 export interface PreviousMoments {
   stored: StoredMoment[]
   deleted: Id[]
@@ -93,13 +93,13 @@ interface Row { id: number }
 const commentsOf = <Entry extends Row>(moments: { commentList?: Entry[] }[]) => moments.flatMap(({ commentList = [] }) => commentList)
 
 function missingIds(before: Row[], now: Row[]): Set<number> {
-  const left = new Set(now.map(({ id }) => id))
-  return new Set(before.map(({ id }) => id).filter(id => !left.has(id)))
+  const remainingIds = new Set(now.map(({ id }) => id))
+  return new Set(before.map(({ id }) => id).filter(id => !remainingIds.has(id)))
 }
 
 /**
- * Saves moments from the server and deletes those that no longer exist there. Moments and comments that the user has
- * deleted since the previous state was read aren't restored.
+ * Saves moments from the server and deletes those that no longer exist there. Doesn't restore moments and comments that
+ * were deleted here during the request.
  */
 export async function insertFzList(moments: MomentPost[], { stored, deleted }: PreviousMoments = { stored: [], deleted: [] }, db = database()): Promise<void> {
   await db.transaction(async (tx) => {
@@ -143,8 +143,8 @@ export async function deleteMoment(id: Id, db = database()): Promise<void> {
   await remove(MomentTable, { id }, db)
 }
 
-/** Deletes all moments and comments of a blocked user. */
-export async function deleteMomentsOf(uid: Id, db = database()): Promise<void> {
+/** Deletes all moments and comments of a blocked user from the database and removes the moments from open pages. */
+export async function deleteUserMomentsAndComments(uid: Id, db = database()): Promise<void> {
   await db.transaction(async (tx) => {
     await remove(MomentTable, { uid }, tx)
     await remove(CommentTable, { uid }, tx)
@@ -165,11 +165,11 @@ export async function updateMomentRecords(ids: Id[], changed: UpdateValues<typeo
   await update(MomentRecordTable, { id: { in: ids } }, changed, db)
 }
 
-/** State of a notice after the user has opened the friend circle but not the notice itself */
-export const SEEN = 2
+/** `unread` of a notice that the friend circle has counted, but that the user hasn't opened yet */
+export const NOTICE_SEEN = 2
 
-export function findUnreadNotices(db = database()): Promise<MomentRecordRow[]> {
-  return findMomentRecords({ unread: { in: [1, SEEN] }, isMe: 1 }, db)
+export function findUnreadMomentNotices(db = database()): Promise<MomentRecordRow[]> {
+  return findMomentRecords({ unread: { in: [1, NOTICE_SEEN] }, isMe: 1 }, db)
 }
 
 /** Deletes the notices about a deleted comment or like. */

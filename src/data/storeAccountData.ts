@@ -1,5 +1,5 @@
 import type { Database } from '@/db/database'
-import type { NewRow, TableDefinition } from '@/db/definition'
+import type { RowInput, TableDefinition } from '@/db/definition'
 import type { InitialAccountData, MemberRecord } from '@/wire/account'
 import { IN_LIST, toJsonList } from '@/db/conditions'
 import * as contacts from '@/db/contactTables'
@@ -7,12 +7,12 @@ import { database } from '@/db/currentDatabase'
 import { DisturbTable } from '@/db/messageTables'
 import { select, syncRows } from '@/db/queries'
 import { MUTE_TYPE } from '@/wire/notification'
-import { markNotRemoved } from './people/groups'
+import { addNotRemovedFlag } from './people/groups'
 
 type Data = Partial<InitialAccountData>
 
-/** Replaces a table's rows, unless the server hasn't sent the list. */
-async function replace<Table extends TableDefinition>(table: Table, rows: NewRow<Table>[] | undefined, tx: Database): Promise<void> {
+/** Replaces all rows of a table. Does nothing if `rows` is undefined, because the server hasn't sent this list. */
+async function replace<Table extends TableDefinition>(table: Table, rows: RowInput<Table>[] | undefined, tx: Database): Promise<void> {
   if (rows)
     await syncRows(table, rows, 'delete', tx)
 }
@@ -25,17 +25,17 @@ const withMuteState = <Item extends { id: number }>(items: Item[], muted: Set<nu
   items.map(item => ({ ...item, remove: 0, disturb: muted.has(Number(item.id)) }))
 
 /**
- * Marks chats as ended when the user is no longer a friend or member, keeping their messages, and reactivates those
- * where the user is again.
+ * Marks chats as ended if their friend or group is missing in the server's list, but keeps their messages. Reactivates
+ * ended chats whose friend or group is in the list again.
  */
 async function updateEndedChats(table: 'Users' | 'Groups', type: 'chat' | 'group', ids: number[], tx: Database): Promise<void> {
   const changed = await tx.all<{ id: number, remove: number }>(`SELECT id, remove FROM ${table} WHERE (remove = 1) = (id ${IN_LIST})`, [toJsonList(ids)])
   for (const remove of [0, 1]) {
-    const theirs = toJsonList(changed.filter(one => (one.remove === 1) === (remove === 0)).map(({ id }) => id))
-    if (theirs === '[]')
+    const changedIds = toJsonList(changed.filter(one => (one.remove === 1) === (remove === 0)).map(({ id }) => id))
+    if (changedIds === '[]')
       continue
-    await tx.run(`UPDATE ${table} SET remove = ? WHERE id ${IN_LIST}`, [remove, theirs])
-    await tx.run(`UPDATE Replys SET remove = ? WHERE type = ? AND sender ${IN_LIST}`, [remove, type, theirs])
+    await tx.run(`UPDATE ${table} SET remove = ? WHERE id ${IN_LIST}`, [remove, changedIds])
+    await tx.run(`UPDATE Replys SET remove = ? WHERE type = ? AND sender ${IN_LIST}`, [remove, type, changedIds])
   }
 }
 
@@ -61,8 +61,8 @@ async function storeOrganization({ organization }: Data, tx: Database): Promise<
 
 /** Drops duplicate members and keeps the first record. */
 function withoutDuplicates(members: MemberRecord[]): MemberRecord[] {
-  const known = new Set<string>()
-  return members.filter(({ groupId, uid }) => !known.has(`${groupId} ${uid}`) && known.add(`${groupId} ${uid}`))
+  const seenKeys = new Set<string>()
+  return members.filter(({ groupId, uid }) => !seenKeys.has(`${groupId} ${uid}`) && seenKeys.add(`${groupId} ${uid}`))
 }
 
 async function storeGroups(data: Data, tx: Database): Promise<void> {
@@ -71,10 +71,10 @@ async function storeGroups(data: Data, tx: Database): Promise<void> {
     return
   await updateEndedChats('Groups', 'group', groupList.map(({ id }) => Number(id)), tx)
   await syncRows(contacts.GroupTable, withMuteState(groupList, mutedIds(data, MUTE_TYPE.group)), 'keep', tx)
-  // If groups come without members, the stored ones stay.
-  const others = groupList.every(({ memberList }) => memberList) ? 'delete' : 'keep'
-  await syncRows(contacts.MemeberTable, markNotRemoved(withoutDuplicates(groupList.flatMap(({ memberList = [] }) => memberList))), others, tx)
-  await syncRows(contacts.GroupRobotTable, markNotRemoved(groupList.flatMap(({ robotList = [] }) => robotList)), others, tx)
+  // If the server has left out the members of any group, all stored members stay.
+  const otherRows = groupList.every(({ memberList }) => memberList) ? 'delete' : 'keep'
+  await syncRows(contacts.MemeberTable, addNotRemovedFlag(withoutDuplicates(groupList.flatMap(({ memberList = [] }) => memberList))), otherRows, tx)
+  await syncRows(contacts.GroupRobotTable, addNotRemovedFlag(groupList.flatMap(({ robotList = [] }) => robotList)), otherRows, tx)
 }
 
 async function storeOfficials(data: Data, tx: Database): Promise<void> {
@@ -84,25 +84,25 @@ async function storeOfficials(data: Data, tx: Database): Promise<void> {
 }
 
 async function storeEmoticons({ emoticonList = [] }: Data, tx: Database): Promise<void> {
-  await syncRows(contacts.EmoticonTable, markNotRemoved(emoticonList), 'keep', tx)
+  await syncRows(contacts.EmoticonTable, addNotRemovedFlag(emoticonList), 'keep', tx)
   await syncRows(contacts.EmoticonItemTable, emoticonList.flatMap(({ itemList = [] }) => itemList), 'keep', tx)
 }
 
-/** Applies the list of muted chats to the chat list. */
+/** Saves the list of muted chats and mutes or unmutes the chats in the chat list to match. */
 async function storeMuted(data: Data, tx: Database): Promise<void> {
   await replace(DisturbTable, data.silentNotificationList?.map(({ targetId, type }) => ({ targetId, type })), tx)
   const kinds = Object.keys(MUTE_TYPE) as (keyof typeof MUTE_TYPE)[]
   for (const type of kinds) {
     const ids = [...mutedIds(data, MUTE_TYPE[type])]
-    // Notices of one kind are all muted together.
+    // There is one chat for each kind of notice, so it is muted as a whole, whatever the ids.
     const [isMuted, muted] = ['system', 'service', 'interaction'].includes(type) ? ['?', Number(ids.length > 0)] : [`(sender ${IN_LIST})`, toJsonList(ids)]
-    const wrong = `type = ? AND (disturb = 1) <> ${isMuted}`
-    if ((await tx.all(`SELECT id FROM Replys WHERE ${wrong} LIMIT 1`, [type, muted])).length)
-      await tx.run(`UPDATE Replys SET disturb = (disturb <> 1) WHERE ${wrong}`, [type, muted])
+    const needsChange = `type = ? AND (disturb = 1) <> ${isMuted}`
+    if ((await tx.all(`SELECT id FROM Replys WHERE ${needsChange} LIMIT 1`, [type, muted])).length)
+      await tx.run(`UPDATE Replys SET disturb = (disturb <> 1) WHERE ${needsChange}`, [type, muted])
   }
 }
 
-function permissions(ids: number[], type: 0 | 1, name: string): NewRow<typeof contacts.MomentPermisionTable>[] {
+function permissions(ids: number[], type: 0 | 1, name: string): RowInput<typeof contacts.MomentPermisionTable>[] {
   return ids.map(targetId => ({ id: `${targetId}${type}`, targetId, type, name }))
 }
 
@@ -112,8 +112,8 @@ async function withMuteList(data: Data, tx: Database): Promise<Data> {
 }
 
 /**
- * Stores contacts, groups and accounts in one transaction. Returns false and stores nothing if `isOutdated` reports
- * newer local changes.
+ * Stores contacts, groups, official accounts and emoticons in one transaction. Returns false and stores nothing if
+ * `isOutdated` returns true, because there are newer local changes.
  */
 export async function storeAccountData(data: Data, db = database(), isOutdated = () => false): Promise<boolean> {
   const { momentBlackedList, momentIgnoredList } = data

@@ -4,10 +4,10 @@ import { watchQuery } from './liveQuery'
 import { findApply } from './people/friendRequests'
 import { loadContactNames } from './people/users'
 
-/** Delay for updating the badges on the tabs */
+/** Shortest time between two updates of the tab badge */
 const BADGE_DELAY_MS = 200
 
-/** Keeps the badges, remarks and friend requests in the stores up to date with the database. */
+/** Keeps the badges, contact names and friend requests in the stores up to date with the database. */
 export function syncStoresWithDatabase(): void {
   watchQuery(['Replys', 'News'], handleTabBarBadge, () => BADGE_DELAY_MS)
   watchQuery(['Users'], loadContactNames)

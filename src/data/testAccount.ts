@@ -1,7 +1,7 @@
 import type { Database } from '@/db/database'
 import { createPinia, setActivePinia } from 'pinia'
 import { initDb } from '@/db/currentDatabase'
-import { open } from '@/db/drivers/memory'
+import { openMemoryDatabase } from '@/db/drivers/memory'
 import { useUser } from '@/store/user'
 
 /** Replaces `localStorage` in Node.js. */
@@ -20,5 +20,5 @@ globalThis.localStorage ??= {
 export function signInForTest(id: number, name: string): Promise<Database> {
   setActivePinia(createPinia())
   useUser().user = { id, name, telephone: '' }
-  return initDb(id, open)
+  return initDb(id, openMemoryDatabase)
 }

@@ -4,7 +4,7 @@ import type * as messages from '@/db/messageTables'
 
 export type ChatKind = 'chat' | 'group' | 'system' | 'service' | 'interaction' | 'official'
 
-/** A user and a group may have the same id. */
+/** Identifies a chat. The id alone isn't enough, because a user and a group may have the same one. */
 export interface ChatKey {
   type: ChatKind
   id: number
@@ -16,7 +16,7 @@ export type ReplyRow = RowOf<typeof messages.ReplyTable>
 export type ChatappendixRow = RowOf<typeof messages.ChatappendixTable>
 export type DisturbRow = RowOf<typeof messages.DisturbTable>
 export type ReadCountRow = RowOf<typeof messages.readCountTable>
-export type NewRow = RowOf<typeof messages.NewTable>
+export type FriendRequestRow = RowOf<typeof messages.NewTable>
 export type CallRow = RowOf<typeof messages.CallTable>
 export type MomentRow = RowOf<typeof messages.MomentTable>
 export type CommentRow = RowOf<typeof messages.CommentTable>
@@ -44,7 +44,7 @@ export type MessageWithFile = MessageRow & {
 
 type Prefixed = 'id' | 'messageId' | 'type' | 'action' | 'name' | 'alias' | 'sender' | 'receiver' | 'age' | 'timestamp' | 'createtime' | 'updatetime'
 
-/** A chat in the list with its latest message, whose fields are null if it isn't stored */
+/** A chat with its latest message. The fields of the message are null if it isn't stored. */
 export type ConversationRow = ReplyRow
   & { [Name in Prefixed as `Messages${Name}`]: MessageRow[Name] | null }
   & { [Name in Exclude<keyof MessageRow, Prefixed>]: MessageRow[Name] | null }

@@ -1,24 +1,24 @@
-import type { Changes, Database, Driver, SqlValue, Statement } from './database'
+import type { Database, Driver, SqlValue, Statement, WriteResult } from './database'
 import { shallowRef } from 'vue'
 import { createQueue } from '@/common/flow/createQueue'
 import { DatabaseClosed, DatabaseDamaged, toDatabaseError } from './database'
-import { changedTablesOf, changedTablesOfAll, notifyTablesChanged } from './tableChanges'
+import { changedTablesOf, changedTablesOfBatch, notifyTablesChanged } from './tableChanges'
 
-/** The id of the user whose database is damaged */
+/** The id of the user whose open database turned out to be damaged */
 export const damagedDatabaseOf = shallowRef<number>()
 
 /** Wraps a driver so that `onChanged` is called with the tables that a statement has changed. */
 function trackChanges(driver: Driver, onChanged: (tables: string[]) => void) {
   return {
-    async write(statements: Statement[], alone: boolean): Promise<Changes> {
-      const done = await driver.batch(statements, alone)
-      if (done.changes)
-        onChanged(changedTablesOfAll(statements))
-      return done
+    async write(statements: Statement[], needsTransaction: boolean): Promise<WriteResult> {
+      const result = await driver.batch(statements, needsTransaction)
+      if (result.changes)
+        onChanged(changedTablesOfBatch(statements))
+      return result
     },
     async read<Row>(sql: string, values: SqlValue[]): Promise<Row[]> {
       const rows = await driver.all<Row>(sql, values)
-      // Statements with `RETURNING` write and return rows.
+      // Statements with `RETURNING` are run like queries, but change tables, too.
       onChanged(changedTablesOf(sql))
       return rows
     },
@@ -26,10 +26,10 @@ function trackChanges(driver: Driver, onChanged: (tables: string[]) => void) {
 }
 
 /**
- * A transaction blocks other statements until it ends. Otherwise statements are sent immediately, because the engine
- * keeps their order itself.
+ * Makes other statements wait while a transaction runs. Otherwise statements are sent immediately, because SQLite
+ * itself keeps their order.
  */
-function createEngineQueue() {
+function createStatementQueue() {
   const enqueue = createQueue()
   let queued = 0
   const exclusively = <T>(work: () => Promise<T>): Promise<T> => {
@@ -39,17 +39,17 @@ function createEngineQueue() {
   return { alone: exclusively, immediately: <T>(work: () => Promise<T>): Promise<T> => queued ? exclusively(work) : work() }
 }
 
-/** Creates a user's database from a driver and adds transactions, ordering and change notifications. */
-export function openDatabase(userId: number, driver: Driver): Database {
+/** Creates the `Database` for a file that a driver has opened: adds transactions, ordering and change notifications. */
+export function createDatabaseFromDriver(userId: number, driver: Driver): Database {
   let closed = false
-  const { alone, immediately: atOnce } = createEngineQueue()
+  const { alone, immediately: atOnce } = createStatementQueue()
   const run = <T>(work: () => Promise<T>, schedule = atOnce): Promise<T> => closed
     ? Promise.reject(new DatabaseClosed())
     : schedule(work).catch((error) => {
-        const named = toDatabaseError(error)
-        if (named instanceof DatabaseDamaged)
+        const databaseError = toDatabaseError(error)
+        if (databaseError instanceof DatabaseDamaged)
           damagedDatabaseOf.value = userId
-        throw named
+        throw databaseError
       })
   const { write, read } = trackChanges(driver, notifyTablesChanged)
 
@@ -63,7 +63,7 @@ export function openDatabase(userId: number, driver: Driver): Database {
       await driver.commit()
     }
     catch (error) {
-      // The engine rolls back by itself after some failures, such as a full disk.
+      // This fails if SQLite has already rolled back, as it does when the disk is full.
       await driver.rollback().catch(() => {})
       throw error
     }
@@ -96,7 +96,10 @@ function openTransaction(userId: number, { write, read }: ReturnType<typeof trac
     return closed ? Promise.reject(new DatabaseClosed('The transaction has ended')) : run()
   }
 
-  /** If a batch or nested transaction fails, the whole transaction fails, even if the error is caught. */
+  /**
+   * If a batch or nested transaction fails, the whole transaction fails, even if its caller catches the error: some of
+   * the statements may have run.
+   */
   async function failWithTransaction<T>(run: () => Promise<T>): Promise<T> {
     try {
       return await ifOpen(run)

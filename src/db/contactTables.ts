@@ -1,6 +1,6 @@
-import { localId, number, requiredNumber, requiredString, serverId, string } from './definition'
+import { integer, localId, requiredInteger, requiredString, serverId, string } from './definition'
 
-/** Local copies of the user's contacts, groups and official accounts */
+/** Tables with local copies of contacts, groups, official accounts, organisations and emoticons */
 
 const person = {
   id: serverId,
@@ -8,11 +8,11 @@ const person = {
   alias: string,
   telephone: string,
   email: string,
-  gender: number,
+  gender: integer,
   motto: string,
 } as const
 
-const colleague = { ...person, organizationId: number } as const
+const colleague = { ...person, organizationId: integer } as const
 
 /** All contacts: friends, colleagues and former friends */
 export const UserTable = {
@@ -24,12 +24,12 @@ export const UserTable = {
     alias: string,
     telephone: string,
     email: string,
-    gender: number,
-    /** 1: a former friend */
-    remove: number,
+    gender: integer,
+    /** 1: no longer a contact */
+    remove: integer,
     motto: string,
-    organizationId: number,
-    disturb: requiredNumber,
+    organizationId: integer,
+    disturb: requiredInteger,
   },
 } as const
 
@@ -41,11 +41,11 @@ export const BothTable = { name: 'Boths', columns: colleague } as const
 export const MomentPermisionTable = {
   name: 'MomentPermision',
   columns: {
-    /** The other user's id followed by the digit of `type` */
+    /** The other user's id followed by the digit of `type`: 121 for user 12 and type 1 */
     id: serverId,
-    /** 0: the other user can't see the user's moments; 1: the other user's moments are hidden. */
-    type: requiredNumber,
-    targetId: number,
+    /** 0: the other user can't see the user's moments; 1: the user has hidden the other user's moments. */
+    type: requiredInteger,
+    targetId: integer,
     name: string,
   },
   uniqueTogether: ['type', 'targetId'],
@@ -55,18 +55,18 @@ export const GroupTable = {
   name: 'Groups',
   columns: {
     id: serverId,
-    /** The owner */
-    uid: requiredNumber,
+    /** The id of the group's owner */
+    uid: requiredInteger,
     name: requiredString,
-    disturb: requiredNumber,
+    disturb: requiredInteger,
     notice: string,
-    /** 1: the user has left the group. */
-    remove: number,
-    /** 1: all members are muted. */
-    state: number,
-    createtime: number,
+    /** 1: the user is no longer a member, or the group was disbanded. */
+    remove: integer,
+    /** 1: only the owner and managers can write. */
+    state: integer,
+    createtime: integer,
     /** 1: closed to new members */
-    allowjoin: number,
+    allowjoin: integer,
   },
 } as const
 
@@ -75,13 +75,13 @@ export const MemeberTable = {
   columns: {
     id: localId,
     name: string,
-    uid: requiredNumber,
-    groupId: requiredNumber,
+    uid: requiredInteger,
+    groupId: requiredInteger,
     /** 0 member, 1 owner, 2 manager */
-    type: number,
-    remove: requiredNumber,
+    type: integer,
+    remove: requiredInteger,
     alias: string,
-    createtime: number,
+    createtime: integer,
   },
   uniqueTogether: ['groupId', 'uid'],
 } as const
@@ -91,15 +91,15 @@ export const GroupRobotTable = {
   columns: {
     id: { dataType: 'number', notNull: true, primaryKey: true },
     name: string,
-    uid: requiredNumber,
+    uid: requiredInteger,
     /** The secret for posting as the robot; never log it. */
     uuid: requiredString,
-    groupId: requiredNumber,
-    remove: requiredNumber,
-    /** 1: enabled */
-    state: number,
+    groupId: requiredInteger,
+    remove: requiredInteger,
+    /** 1: the robot is enabled. */
+    state: integer,
     webhook: string,
-    createtime: number,
+    createtime: integer,
   },
 } as const
 
@@ -113,8 +113,8 @@ export const OfficialTable = {
     greet: string,
     webhook: string,
     website: string,
-    remove: number,
-    disturb: requiredNumber,
+    remove: integer,
+    disturb: requiredInteger,
   },
 } as const
 
@@ -122,11 +122,11 @@ export const OfficialMenuTable = {
   name: 'OfficialMenus',
   columns: {
     id: serverId,
-    /** The id of the official account */
-    serverId: requiredNumber,
+    /** The id of the official account that the menu belongs to */
+    serverId: requiredInteger,
     name: requiredString,
-    sort: number,
-    type: number,
+    sort: integer,
+    type: integer,
   },
 } as const
 
@@ -134,7 +134,7 @@ export const OrganizationTable = {
   name: 'Organizations',
   columns: {
     id: serverId,
-    remove: number,
+    remove: integer,
     name: requiredString,
   },
 } as const
@@ -143,12 +143,12 @@ export const DepartmentTable = {
   name: 'Departments',
   columns: {
     id: serverId,
-    organizationId: requiredNumber,
-    remove: number,
-    /** 0 for the top level */
-    parentId: number,
+    organizationId: requiredInteger,
+    remove: integer,
+    /** The id of the parent department; 0 at the top level */
+    parentId: integer,
     name: string,
-    leaderUid: requiredNumber,
+    leaderUid: requiredInteger,
   },
 } as const
 
@@ -156,13 +156,13 @@ export const DepartmentMemberTable = {
   name: 'DepartmentMembers',
   columns: {
     id: serverId,
-    remove: number,
-    departmentId: requiredNumber,
-    organizationId: requiredNumber,
+    remove: integer,
+    departmentId: requiredInteger,
+    organizationId: requiredInteger,
     organizationName: string,
     departName: string,
     title: requiredString,
-    uid: requiredNumber,
+    uid: requiredInteger,
   },
 } as const
 
@@ -171,10 +171,10 @@ export const EmoticonTable = {
   columns: {
     id: serverId,
     description: string,
-    remove: number,
+    remove: integer,
     name: string,
-    type: requiredNumber,
-    state: number,
+    type: requiredInteger,
+    state: integer,
   },
 } as const
 
@@ -182,8 +182,8 @@ export const EmoticonItemTable = {
   name: 'EmoticonItems',
   columns: {
     id: serverId,
-    emoticonId: requiredNumber,
+    emoticonId: requiredInteger,
     name: string,
-    type: requiredNumber,
+    type: requiredInteger,
   },
 } as const

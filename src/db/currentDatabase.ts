@@ -1,7 +1,7 @@
 import type { Database, OpenDatabase } from './database'
 import { shallowRef } from 'vue'
 import { createQueue } from '@/common/flow/createQueue'
-import { waitForScript } from '@/platform/missingScripts'
+import { waitForScriptOrReload } from '@/platform/missingScripts'
 import { isNativeApp } from '@/platform/platform'
 import { DatabaseClosed, toDatabaseError } from './database'
 import { fileStateOf, openOrRepair } from './upkeep/openOrRepair'
@@ -10,21 +10,21 @@ import { fileStateOf, openOrRepair } from './upkeep/openOrRepair'
 export const currentDatabase = shallowRef<Database>()
 /** Whether the last attempt to open a database has failed */
 export const hasFailedToOpen = shallowRef(false)
-/** Runs opening and closing one after the other. */
+/** Opens, closes and deletes databases one after the other, so that quick account changes are safe. */
 const enqueue = createQueue()
 
-const loadDriver = () => isNativeApp ? import('./drivers/phone') : waitForScript(import('./drivers/browser'))
-const openWithDriver: OpenDatabase = async (...file) => (await loadDriver()).open(...file)
+const loadDriver = () => isNativeApp ? import('./drivers/phone') : waitForScriptOrReload(import('./drivers/browser'))
+const openWithDriver: OpenDatabase = async (...file) => (await loadDriver()).openDatabaseFile(...file)
 
 async function closeCurrent(): Promise<void> {
-  const database = currentDatabase.value
+  const previousDatabase = currentDatabase.value
   currentDatabase.value = undefined
-  await database?.close()
+  await previousDatabase?.close()
 }
 
 /**
- * Opens the signed-in user's database. Rejects with `DatabaseBusy` if another tab has opened it, and with
- * `DatabaseFull` if the storage is full.
+ * Opens the signed-in user's database and closes any other. A damaged one is repaired. Rejects with `DatabaseBusy` if
+ * another tab has opened it, and with `DatabaseFull` if the storage is full.
  */
 export function initDb(userId: number, open = openWithDriver): Promise<Database> {
   return enqueue(async () => {
@@ -48,20 +48,20 @@ export function terminate(): Promise<void> {
   return enqueue(closeCurrent)
 }
 
-/** Deletes all database files of a cancelled account. */
-export function deleteDatabases(userId: number): Promise<void> {
+/** Closes and deletes a user's database, including damaged files that were replaced. For cancelled accounts. */
+export function deleteUserDatabaseFiles(userId: number): Promise<void> {
   return enqueue(async () => {
     if (currentDatabase.value?.userId === userId)
       await closeCurrent()
-    const { deleteUserDatabase } = await loadDriver()
-    const files = Array.from({ length: fileStateOf(userId).aside + 1 }, (_, aside) => deleteUserDatabase(userId, aside))
-    await Promise.all(files)
+    const { deleteDatabaseFile } = await loadDriver()
+    const deletions = Array.from({ length: fileStateOf(userId).aside + 1 }, (_, aside) => deleteDatabaseFile(userId, aside))
+    await Promise.all(deletions)
   })
 }
 
 /**
- * Returns the signed-in user's database. Long-running work must keep this reference, so that it can't write into the
- * next account's database.
+ * Returns the signed-in user's open database; throws if there is none. Long-running work must keep this reference, so
+ * that it can't write into the next account's database.
  */
 export function database(): Database {
   if (!currentDatabase.value || currentDatabase.value.closed)

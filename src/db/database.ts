@@ -3,11 +3,11 @@ export type SqlValue = string | number | null
 export interface Statement {
   sql: string
   values?: SqlValue[]
-  /** Runs the statement once for each list of values. */
+  /** Runs the statement once for each of these lists of values, instead of with `values`. */
   rows?: SqlValue[][]
 }
 
-export interface Changes {
+export interface WriteResult {
   /** The number of inserted, changed or deleted rows */
   changes: number
   /** The id of the last inserted row */
@@ -17,12 +17,12 @@ export interface Changes {
 /** A user's open database. Statements run in the order of the calls. */
 export interface Database {
   readonly userId: number
-  /** After closing, all calls reject with `DatabaseClosed`. */
+  /** Whether the database was closed. Then all calls reject with `DatabaseClosed`. */
   readonly closed: boolean
-  run(sql: string, values?: SqlValue[]): Promise<Changes>
+  run(sql: string, values?: SqlValue[]): Promise<WriteResult>
   all<Row>(sql: string, values?: SqlValue[]): Promise<Row[]>
   /** Runs several statements in one transaction. */
-  batch(statements: Statement[]): Promise<Changes>
+  batch(statements: Statement[]): Promise<WriteResult>
   /**
    * Runs `work` in a transaction. Use only `tx` inside: calls to the database itself would wait for the end of the
    * transaction forever.
@@ -32,7 +32,7 @@ export interface Database {
   close(): Promise<void>
 }
 
-/** The database was closed because the user has signed out. */
+/** The database is closed, usually because the user has signed out, or the transaction has ended. */
 export class DatabaseClosed extends Error {
   override name = 'DatabaseClosed'
 }
@@ -57,7 +57,7 @@ export class EngineMissing extends Error {
   override name = 'EngineMissing'
 }
 
-/** Converts errors of SQLite and the plug-in, which can be distinguished only by their messages. */
+/** Converts an error to `DatabaseFull` or `DatabaseDamaged` if its message says so. Returns other errors unchanged. */
 export function toDatabaseError(error: unknown): unknown {
   const text = String(error)
   if (error instanceof DatabaseFull || error instanceof DatabaseDamaged)
@@ -69,19 +69,20 @@ export function toDatabaseError(error: unknown): unknown {
 }
 
 /**
- * Opens a user's database. `fileIndex` is the number of damaged files that it replaces. With `firstPage`, reads a
- * damaged file by replacing its beginning, if the device supports that.
+ * Opens one of a user's database files. `fileIndex` is the number of damaged files that it replaces; 0 for the first
+ * file. With `firstPage`, the first page of an intact file in hex, reads a damaged file whose beginning is unreadable,
+ * if the device supports that.
  */
 export type OpenDatabase = (userId: number, fileIndex?: number, firstPage?: string) => Promise<Database>
 
-/** The name of a user's database file */
+/** The name of a user's database file: 12 for user 12, 12_1 once the first file was damaged and replaced */
 export const fileNameOf = (userId: number, fileIndex: number): string => fileIndex ? `${userId}_${fileIndex}` : String(userId)
 
-/** Access to SQLite on one kind of device. Statements run in the order of the calls. */
+/** Runs statements on an open database file, in the order of the calls. Each platform has its own driver. */
 export interface Driver {
   all<Row>(sql: string, values: SqlValue[]): Promise<Row[]>
-  /** With `alone`, no transaction is open, so the statements run in one of their own. */
-  batch(statements: Statement[], alone: boolean): Promise<Changes>
+  /** With `needsTransaction`, no transaction is open yet, so several statements run in one of their own. */
+  batch(statements: Statement[], needsTransaction: boolean): Promise<WriteResult>
   begin(): Promise<unknown>
   commit(): Promise<unknown>
   rollback(): Promise<unknown>

@@ -6,20 +6,19 @@ export interface Column {
   primaryKey?: boolean
   autoIncrement?: boolean
   unique?: boolean
-  /** The value for rows without one, also for those written before the column was added; -1 or '' if undefined */
+  /** The value for rows without one, also for those from before the column was added; otherwise -1 or '' */
   default?: string | number
 }
 
-/** The value of a column that isn't given; columns are never NULL. */
-export const defaultOf = ({ dataType, default: given = dataType === 'number' ? -1 : '' }: Column): SqlValue => given
+/** The value stored when a new row doesn't set the column: its default, otherwise -1 or ''. Columns are never NULL. */
+export const defaultValueOf = ({ dataType, default: given = dataType === 'number' ? -1 : '' }: Column): SqlValue => given
 
 export interface TableDefinition {
   name: string
-  /** In the same order as in the database file */
   columns: Record<string, Column>
   /** Columns whose combination of values must be unique */
   uniqueTogether?: readonly string[]
-  /** Additional indexes: the name and the indexed expressions */
+  /** Further indexes: their names and the indexed expressions, optionally with a `WHERE` */
   indexes?: Record<string, string>
 }
 
@@ -29,14 +28,14 @@ export type RowOf<Table extends TableDefinition> = {
 }
 
 /** A row to be written. Servers may send numbers as strings and flags as booleans, and omit fields. */
-export type NewRow<Table extends TableDefinition> = {
+export type RowInput<Table extends TableDefinition> = {
   [Name in keyof Table['columns']]?: SqlValue | boolean
 }
 
-export const number = { dataType: 'number' } as const
+export const integer = { dataType: 'number' } as const
 export const string = { dataType: 'string' } as const
-export const requiredNumber = { dataType: 'number', notNull: true } as const
+export const requiredInteger = { dataType: 'number', notNull: true } as const
 export const requiredString = { dataType: 'string', notNull: true } as const
-/** Assigned by SQLite */
+/** An id assigned by SQLite, which means nothing on other devices */
 export const localId = { dataType: 'number', notNull: true, primaryKey: true, autoIncrement: true } as const
 export const serverId = { dataType: 'number', primaryKey: true } as const

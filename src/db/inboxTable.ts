@@ -1,17 +1,17 @@
-import { localId, number, string } from './definition'
+import { integer, localId, string } from './definition'
 
-/** Packets confirmed to the server. Unhandled ones are retried at the next start. */
+/** Packets from the server: saved before they are confirmed, and retried until they have been handled */
 export const InboxTable = {
   name: 'Inbox',
   columns: {
     id: localId,
-    messageId: number,
+    messageId: integer,
     action: string,
-    /** JSON; empty once handled */
+    /** The packet as JSON; empty once it has been handled */
     packet: string,
-    /** 1: a redelivery is ignored. */
-    handled: number,
-    createtime: number,
+    /** 1: the packet has been handled, so redeliveries are ignored. */
+    handled: integer,
+    createtime: integer,
   },
   uniqueTogether: ['messageId', 'action'],
 } as const

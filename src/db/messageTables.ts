@@ -1,27 +1,30 @@
-import { localId, number, requiredNumber, requiredString, serverId, string } from './definition'
+import { integer, localId, requiredInteger, requiredString, serverId, string } from './definition'
 
 /**
  * Table and column names are used in existing database files and mustn't change. Missing numbers are stored as -1,
  * missing texts as ''. Times are in milliseconds.
  */
 
-/** Identifies the chat of a message: the group's id, or the sum of both users' ids, which is equal in both directions. */
+/**
+ * SQL expression that identifies a message's chat: the group's id, or the sum of both users' ids, which is equal in
+ * both directions.
+ */
 export const CHAT_OF_MESSAGE = `CASE type WHEN 'group' THEN sender ELSE sender + receiver END`
 
-/** Selects the user's unsent messages; binds the user's id. */
-export const UNSENT = `(loading = 1 OR fail > 0) AND CASE type WHEN 'group' THEN extra ELSE sender END = ?`
+/** SQL condition for the user's own messages that are being sent or have failed. Its parameter is the user's id. */
+export const IS_UNSENT = `(loading = 1 OR fail > 0) AND CASE type WHEN 'group' THEN extra ELSE sender END = ?`
 
 export const MessageTable = {
   name: 'Messages',
   columns: {
     id: localId,
     /** 1: created on this device and unknown to the server, such as the record of a call */
-    isLocal: number,
+    isLocal: integer,
     /** The server's id. Until it is known, and for local messages, a timestamp. */
     messageId: { dataType: 'number', unique: true },
     uuid: string,
     /** Id of the row in `Chatappendixs` with the sent file; -1 if none */
-    appendixId: number,
+    appendixId: integer,
     type: string,
     action: requiredString,
     callTime: string,
@@ -31,34 +34,34 @@ export const MessageTable = {
     quote: string,
     /** The user's remark for the author, or in groups the author's name */
     alias: string,
-    format: requiredNumber,
+    format: requiredInteger,
     /** In groups, the group's id */
-    sender: requiredNumber,
-    receiver: requiredNumber,
+    sender: requiredInteger,
+    receiver: requiredInteger,
     /** In groups, the author's id */
-    extra: number,
+    extra: integer,
     title: string,
     content: requiredString,
-    /** The text and format of a recalled message */
+    /** The text and format of a message before it was recalled */
     backMsg: string,
-    backFormat: number,
-    /** 1: not read, by the user for received messages, by the recipient for own ones */
-    unread: number,
-    /** The number of members who have read the message */
-    readCount: number,
+    backFormat: integer,
+    /** 1: unread. For received messages, by the user; for own ones, by the recipient. */
+    unread: integer,
+    /** In groups, the number of members who have read the message */
+    readCount: integer,
     /** Seconds until the message disappears after it was read; 0: never */
-    age: number,
-    ageBegineTime: number,
-    loading: number,
+    age: integer,
+    ageBegineTime: integer,
+    loading: integer,
     /** 1: not sent; 2: the peer has blocked the user; 3: the peer isn't a friend. */
-    fail: number,
-    timestamp: number,
-    createtime: number,
-    updatetime: number,
+    fail: integer,
+    timestamp: integer,
+    createtime: integer,
+    updatetime: integer,
   },
   indexes: {
     messages_idx_chat: `(type, ${CHAT_OF_MESSAGE}, timestamp)`,
-    // Contains all columns that the badges need, so that many unread messages don't slow them down.
+    // Contains all columns needed to count unread messages, so that SQLite needn't read the messages themselves.
     messages_idx_unread: '(type, sender, extra, action, receiver) WHERE unread = 1',
   },
 } as const
@@ -69,38 +72,38 @@ export const ReplyTable = {
   columns: {
     id: localId,
     /** The peer: a user, group or official account, or the source of notices */
-    sender: requiredNumber,
-    receiver: requiredNumber,
+    sender: requiredInteger,
+    receiver: requiredInteger,
     type: requiredString,
     action: requiredString,
     alias: string,
     motto: string,
     /** Server id of the latest message */
-    messageId: number,
+    messageId: integer,
     name: string,
-    age: number,
+    age: integer,
     notice: string,
-    /** The owner of the group */
-    uid: number,
+    /** In groups, the id of the owner */
+    uid: integer,
     account: string,
     greet: string,
     description: string,
     webhook: string,
-    badge: number,
-    show: number,
-    top: number,
-    disturb: number,
+    badge: integer,
+    show: integer,
+    top: integer,
+    disturb: integer,
     /** 1: the friendship or membership has ended. */
-    remove: number,
-    /** JSON list of members who have mentioned the user */
+    remove: integer,
+    /** JSON list of messages that mention the user; emptied when the user has seen them */
     symbols: string,
-    /** 1: all members are muted. */
-    state: number,
-    /** When the chat was created or ended; only later messages reactivate it. */
-    timestamp: number,
-    createtime: number,
+    /** In groups, 1: only the owner and managers can write. */
+    state: integer,
+    /** Server time when the chat was created or ended. Only later messages reactivate an ended chat. */
+    timestamp: integer,
+    createtime: integer,
     /** Time of the latest message */
-    updatetime: number,
+    updatetime: integer,
   },
   uniqueTogether: ['type', 'sender'],
   indexes: {
@@ -113,7 +116,7 @@ export const ChatappendixTable = {
   columns: {
     id: localId,
     uuid: string,
-    /** Path of a local file, or URL of forwarded media */
+    /** Path of a local file to send, or URL of forwarded media */
     content: string,
   },
 } as const
@@ -122,9 +125,9 @@ export const DisturbTable = {
   name: 'Disturbs',
   columns: {
     id: localId,
-    targetId: number,
-    /** 1 user, 2 group, 3 system notices, 4 official account, 5 service notices, 6 interaction notices */
-    type: number,
+    targetId: integer,
+    /** Muted: 1 user, 2 group, 3 system notices, 4 official account, 5 service notices, 6 interaction notices */
+    type: integer,
   },
 } as const
 
@@ -132,25 +135,25 @@ export const readCountTable = {
   name: 'ReadCounts',
   columns: {
     id: localId,
-    uid: number,
-    chatId: number,
-    /** Local id of the message */
-    messageId: number,
+    uid: integer,
+    chatId: integer,
+    /** `id` of the row in `Messages`, not the id on the server */
+    messageId: integer,
   },
   uniqueTogether: ['uid', 'messageId'],
 } as const
 
-/** Friend requests, one per user */
+/** Friend requests to the user, at most one per sender */
 export const NewTable = {
   name: 'News',
   columns: {
     id: serverId,
     name: requiredString,
-    /** 1: accepted */
-    status: number,
-    createtime: number,
-    updatetime: number,
-    unread: number,
+    /** 1: the user has accepted the request. */
+    status: integer,
+    createtime: integer,
+    updatetime: integer,
+    unread: integer,
   },
 } as const
 
@@ -159,24 +162,24 @@ export const CallTable = {
   name: 'Calls',
   columns: {
     id: localId,
-    receiver: number,
-    sender: number,
-    video: number,
-    audio: number,
+    receiver: integer,
+    sender: integer,
+    video: integer,
+    audio: integer,
     type: string,
     content: string,
     memberList: string,
     action: string,
-    format: number,
-    unread: number,
-    /** Tag of the call or meeting */
+    format: integer,
+    unread: integer,
+    /** Tag that identifies the group call or meeting */
     extra: string,
     enterTime: string,
     dueTime: string,
     title: string,
     description: string,
     callTime: string,
-    createTime: number,
+    createTime: integer,
   },
 } as const
 
@@ -187,9 +190,9 @@ export const MomentTable = {
     content: string,
     metadata: string,
     text: string,
-    type: number,
-    uid: number,
-    createTime: number,
+    type: integer,
+    uid: integer,
+    createTime: integer,
   },
 } as const
 
@@ -198,13 +201,13 @@ export const CommentTable = {
   columns: {
     id: serverId,
     content: string,
-    deleted: number,
-    momentId: number,
+    deleted: integer,
+    momentId: integer,
     /** 0 comment, 1 reply, 2 like */
-    type: number,
-    uid: number,
-    parentId: number,
-    createTime: number,
+    type: integer,
+    uid: integer,
+    parentId: integer,
+    createTime: integer,
   },
 } as const
 
@@ -214,15 +217,15 @@ export const MomentRecordTable = {
     id: serverId,
     sender: string,
     format: string,
-    unread: number,
-    /** 1: a comment or like for the user; 2: another event that concerns the user */
-    isMe: number,
-    uid: number,
+    unread: integer,
+    /** 1: a comment or like for the user; 2: another event that concerns the user; 0: any other event */
+    isMe: integer,
+    uid: integer,
     receiver: string,
     action: string,
     content: string,
     extra: string,
     title: string,
-    timestamp: number,
+    timestamp: integer,
   },
 } as const

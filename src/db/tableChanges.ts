@@ -1,22 +1,21 @@
 import type { Statement } from './database'
 
-/** The keywords before the name of a changed table */
+/** Finds the names of changed tables in a statement, by the keywords before them. */
 const WRITE_PATTERN = /\b(?:INTO|UPDATE(?:\s+OR\s+\w+)?|DELETE\s+FROM)\s+(\w+)/gi
 
-const cache = new Map<string, string[]>()
+const tablesByStatement = new Map<string, string[]>()
 
-/** The tables that a statement changes */
 export function changedTablesOf(sql: string): string[] {
-  let tables = cache.get(sql)
+  let tables = tablesByStatement.get(sql)
   if (!tables) {
-    // Skip the `SET` of "DO UPDATE SET".
+    // In "ON CONFLICT DO UPDATE SET", `SET` isn't a table.
     tables = [...sql.matchAll(WRITE_PATTERN)].map(([, table]) => table).filter(table => table.toUpperCase() !== 'SET')
-    cache.set(sql, tables)
+    tablesByStatement.set(sql, tables)
   }
   return tables
 }
 
-export const changedTablesOfAll = (statements: Statement[]): string[] => statements.flatMap(({ sql }) => changedTablesOf(sql))
+export const changedTablesOfBatch = (statements: Statement[]): string[] => statements.flatMap(({ sql }) => changedTablesOf(sql))
 
 type Listener = (tables: ReadonlySet<string>) => void
 

@@ -15,11 +15,11 @@ async function writer(number: number) {
   const phone = server.phone(token)
   const app = await new Device(user, token).start()
   const { publishMoment } = await import('./moments/publishMoment')
-  const { fetchMoment } = await import('./moments/fetchMoment')
-  const { writeComment } = await import('./moments/momentActions')
+  const { syncMoment } = await import('./moments/syncMoment')
+  const { sendMomentComment } = await import('./moments/momentActions')
   const { publishPost } = await import('./dynamics/posts')
   const dynamics = await import('./dynamics/postComments')
-  const { publishReview } = await import('./merchants/writeToMerchants')
+  const { publishMerchantReview } = await import('./merchants/merchantSubmissions')
   const { dialogs } = await import('@/frame/overlays')
   const read = async (path: string) => (await phone.get(path)).data
   const texts = (list: { text?: string, content?: string }[]) => list.map(({ text, content }) => text ?? content)
@@ -30,16 +30,16 @@ async function writer(number: number) {
   await post('海边')
   const [{ id: mine }] = await read('/moment/list/me/0')
   const [{ id: posted }] = (await read('/momentNew/meList?currentPage=1')).content
-  await fetchMoment(mine)
+  await syncMoment(mine)
   // Receives no packets, which would trigger requests and use up the simulated faults.
-  await app.disconnect()
+  await app.stopMessaging()
 
   const forms: Record<string, [path: string, write: (text: string) => Promise<unknown>, list: () => Promise<unknown[]>]> = {
     'a moment': ['/moment', moment, async () => texts(await read('/moment/list/me/0'))],
-    'a comment on a moment': ['/comment', text => writeComment(mine, text), async () => texts((await read(`/moment/${mine}`)).commentList).toReversed()],
+    'a comment on a moment': ['/comment', text => sendMomentComment(mine, text), async () => texts((await read(`/moment/${mine}`)).commentList).toReversed()],
     'a post': ['/momentNew/publishDynamic', post, async () => texts((await read('/momentNew/meList?currentPage=1')).content)],
-    'a comment on a post': ['/momentCommentNew/publishComment', content => dynamics.writeComment({ momentId: posted, parentId: '', content, type: 0, recoverUid: '', commentId: '' }), async () => texts((await read(`/momentCommentNew/commentList?momentId=${posted}&currentPage=1`)).content)],
-    'a review of a merchant': ['/storeEvaluate/addEvaluate', content => publishReview({ storeId: STORE, title: '', content, score: '5.0', contentFile: [], anonymity: 0 }), async () => texts((await read(`/storeEvaluate/list?storeId=${STORE}&currentPage=0`)).content)],
+    'a comment on a post': ['/momentCommentNew/publishComment', content => dynamics.publishPostComment({ momentId: posted, parentId: '', content, type: 0, recoverUid: '', commentId: '' }), async () => texts((await read(`/momentCommentNew/commentList?momentId=${posted}&currentPage=1`)).content)],
+    'a review of a merchant': ['/storeEvaluate/addEvaluate', content => publishMerchantReview({ storeId: STORE, title: '', content, score: '5.0', contentFile: [], anonymity: 0 }), async () => texts((await read(`/storeEvaluate/list?storeId=${STORE}&currentPage=0`)).content)],
   }
   return { phone, forms, dialogs }
 }

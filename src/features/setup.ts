@@ -7,14 +7,16 @@ import { onAppEvent } from '@/frame/appEvents'
 import { registerLazyHandler } from '@/messaging/featureHandlers'
 import { eventQueue } from '@/messaging/queues'
 import { callPlugin } from '@/platform/callPlugin'
-import { onPanelMessage } from '@/platform/devPanel'
+import { onDevPanelMessage } from '@/platform/devPanel'
 import { sessionState } from '@/session/sessionState'
 import { getItem } from '@/store/cache'
 import { useUser } from '@/store/user'
 import { startCheckingPendingOrders } from './payment/pendingOrders'
 import { startMessageIndexing } from './search/updateSearchIndex'
 
-/** The handlers for the packets of each feature, loaded when the first packet arrives */
+/**
+ * The functions that handle the packets of each feature. Their modules are loaded when the first such packet arrives.
+ */
 const handlers: Partial<Record<keyof typeof featureHandlers, () => Promise<PacketHandler>>> = {
   pushMessage: async () => (await import('./notices/pushMessage')).pushMessage,
   checkCall: async () => callPlugin ? (await import('./calls/nativeRtc')).checkNativeCall : (await import('./calls/packets')).checkCall,
@@ -31,41 +33,46 @@ if (callPlugin)
   import('./calls/nativeRtc').then(({ connectCallPlugin }) => connectCallPlugin())
 
 /**
- * Saves records of calls that were interrupted when the app was closed. Runs before new packets are handled, so that
- * these calls don't count as missed.
+ * Saves the records of calls that were interrupted when the app was closed. Runs before new packets are handled, so
+ * that these calls don't count as missed.
  */
 watch(() => sessionState.phase, (phase) => {
   const { user } = useUser()
   if (phase === 'ready' && user && getItem(`${user.id}_CALL_NOTES`)?.length)
-    eventQueue(async () => (await import('./calls/callRecords')).savePendingCallRecords()).catch(error => console.error('calls', error))
+    eventQueue(async () => (await import('./calls/callRecords')).flushPendingCallRecords()).catch(error => console.error('calls', error))
 }, { immediate: true })
 
-onAppEvent('avatarChanged', async uid => (await import('./groups/groupPicture')).updateGroupPicturesOf(uid).catch(error => console.debug('group pictures', error)))
+onAppEvent('avatarChanged', async uid => (await import('./groups/groupPicture')).redrawGroupPicturesOfMember(uid).catch(error => console.debug('group pictures', error)))
 
-/** Restores messages from the server after the database file was damaged. */
-const restoreMessages = async () => (await import('./chats/restoreHistory')).restoreHistory().catch(error => console.debug('lost chats', error))
+/** Restores messages from the server if the database file was damaged or lost. */
+const restoreMessages = async () => (await import('./chats/restoreMessagesAfterDataLoss')).restoreMessagesAfterDataLoss().catch(error => console.debug('lost chats', error))
 watch(() => sessionState.phase === 'ready' && !missingContacts.value, ready => ready && restoreMessages(), { immediate: true })
 onAppEvent('channelConnected', () => sessionState.phase === 'ready' && !missingContacts.value && restoreMessages())
 
 startMessageIndexing()
 startCheckingPendingOrders()
-onPanelMessage('goods', async ({ context }) => (await import('./chats/goodsChat')).openGoodsChat(context as GoodsContext))
+onDevPanelMessage('goods', async ({ context }) => (await import('./chats/goodsChat')).openGoodsChat(context as GoodsContext))
 
-/** Posts red packets that were paid for before the app was closed. */
+/** Posts red packets that were paid for but not sent to their groups before the app was closed. */
 const postRedPackets = async () => (await import('./redPackets/postRedPacket')).postUnsentRedPackets().catch(error => console.debug('red packets', error))
 watch(currentDatabase, db => db && postRedPackets(), { immediate: true })
 onAppEvent('networkBack', postRedPackets)
 
-/** Retries what failed while the connection was lost: checks unconfirmed messages, and sends read receipts. */
+/**
+ * Once the message channel is connected again, checks whether unconfirmed messages have arrived, and sends read
+ * receipts that failed.
+ */
 onAppEvent('channelConnected', async () => {
   const [{ markDeliveredMessages }, { retryReadReceipts }] = await Promise.all([import('./chats/findDeliveredMessage'), import('./chats/receipts')])
   markDeliveredMessages().catch(error => console.debug('messages', error))
   retryReadReceipts()
 })
 
-/** Cleans up only after the app's start. */
+/**
+ * Delay before deleting the files of messages that were deleted unsent, so that it doesn't slow down the app's start
+ */
 const CLEAN_UP_DELAY_MS = 60_000
-setTimeout(async () => (await import('./chats/uploads')).deleteUnusedUploads().catch(error => console.debug('files', error)), CLEAN_UP_DELAY_MS)
+setTimeout(async () => (await import('./chats/uploads')).deleteUnusedOutgoingFiles().catch(error => console.debug('files', error)), CLEAN_UP_DELAY_MS)
 
 const REMINDERS_DELAY_MS = 5000
-setTimeout(async () => (await import('./foreshows/updateReminders')).updateReminders(), REMINDERS_DELAY_MS)
+setTimeout(async () => (await import('./scheduledBroadcasts/syncAllReminders')).syncAllReminders(), REMINDERS_DELAY_MS)

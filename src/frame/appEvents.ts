@@ -7,19 +7,19 @@ import { getCurrentInstance, onScopeDispose } from 'vue'
  * another page, use `openPageForResult` instead.
  */
 export interface AppEvents {
-  /** The app came to the front or went to the background. */
+  /** `appShow`: the app came to the front. `appHide`: it went to the background. */
   appShow: void
   appHide: void
   networkBack: void
-  /** The app was opened by a link with its own URL scheme. */
+  /** The app was opened by this link with its own URL scheme. */
   launchLink: string
-  /** The selected tab was tapped twice quickly. */
+  /** The tab with this index was tapped twice quickly while it was selected. */
   tabDoubleTap: number
-  /** The server has rejected this token. */
+  /** The server has rejected this token of a sign-in, which may no longer be the current one. */
   tokenRefused: string
   /** The avatar of the user with this id has changed. */
   avatarChanged: Id
-  /** The number on the app's icon */
+  /** Shows this number on the app's icon. */
   setAppBadge: number
 }
 
@@ -31,7 +31,10 @@ export function emitAppEvent<K extends keyof AppEvents>(...[name, payload]: AppE
   bus.emit(name, payload as EventMap[K])
 }
 
-/** Adds a listener until the calling component is unmounted. Outside of components, call the returned function to remove it. */
+/**
+ * Adds a listener for an app event, which is removed when the calling component is unmounted. Outside of components,
+ * call the returned function to remove it.
+ */
 export function onAppEvent<K extends keyof AppEvents>(name: K, listener: (payload: AppEvents[K]) => void): () => void {
   bus.on(name, listener as never)
   const stop = () => bus.off(name, listener as never)

@@ -1,6 +1,6 @@
 import type { PageParams } from './stack/urls'
 import type { Report } from '@/wire/dialog'
-import { readJson } from '@/common/json'
+import { tryParseJson } from '@/common/json'
 import { writeClipboard } from '@/platform/clipboard'
 import { make_phone_call } from './outside/phoneCall'
 import { toast } from './overlays'
@@ -8,7 +8,7 @@ import { ENTRY_PAGE } from './stack/routes'
 import { back, navigate, topPage } from './stack/stack'
 import { get_page_url } from './stack/urls'
 
-/** Texts shared by many pages */
+/** Interface texts shared by many pages */
 export const langs = {
   text_back: '返回',
   text_contentover: '松开手开始加载',
@@ -34,7 +34,10 @@ export const sounds = {
 
 const REDIRECT_DELAY_MS = 800
 
-/** Returns the URL of a page from a short path. External URLs open in the app's browser page. */
+/**
+ * Turns a short path, such as "member/account", into the URL of a page. For an external URL, returns that of the app's
+ * browser page; for a path without a target, such as "#", an empty text.
+ */
 export function page(path = 'index/index', params: PageParams = {}): string {
   if (!path || path === '#' || path.startsWith('javascript:'))
     return ''
@@ -48,7 +51,10 @@ export function page(path = 'index/index', params: PageParams = {}): string {
 
 const METHODS = ['navigateTo', 'redirectTo', 'reLaunch', undefined, 'switchTab'] as const
 
-/** Opens a short path. `mode`: 0 on top, 1 replaces the page, 2 replaces all pages, 4 a tab. "tel:" dials a number. */
+/**
+ * Opens the page with a short path, such as "member/account". `mode`: 0 opens it on top, 1 replaces the current page, 2
+ * replaces all pages, 4 switches to a tab. "tel:" dials a number.
+ */
 export function navito(path = '', params: PageParams = {}, mode: 0 | 1 | 2 | 4 = 0): boolean {
   if (path.startsWith('tel:')) {
     make_phone_call(path.slice('tel:'.length))
@@ -58,15 +64,18 @@ export function navito(path = '', params: PageParams = {}, mode: 0 | 1 | 2 | 4 =
   return url !== '' && navigate(METHODS[mode]!, url)
 }
 
-export function goBack(): void {
+export function goBackOrHome(): void {
   if (!back())
     navigate('switchTab', ENTRY_PAGE)
 }
 
-/** Goes to the target of a toast or report: "back", "home", "login" or a short path. */
+/**
+ * Follows a redirect after a message: "back", "home", "login", or the short path of a page that replaces the current
+ * one.
+ */
 function redirectTo(redirect: string): void {
   if (redirect === 'back')
-    goBack()
+    goBackOrHome()
   else if (redirect === 'home')
     navito('index/index', {}, 2)
   else if (redirect === 'login')
@@ -85,9 +94,12 @@ export function toastAndRedirect(text: string, redirect = '', type?: 'success'):
 
 const NOT_AVAILABLE: Report = { message: '敬请期待', redirect: 'back', type: 'error' }
 
-/** Shows the message of a report, which may be JSON, and follows its redirect. Without one, goes back if `goesBack` is set. */
+/**
+ * Follows instructions that the server has sent instead of data, as an object or JSON: shows their message and goes
+ * where they redirect. If they have no redirect, goes back if `goesBack` is set.
+ */
 export function report(given: Report | string | null, goesBack = false): void {
-  const { message, redirect = '', type, url, act } = given === null ? NOT_AVAILABLE : readJson<Report>(given) ?? {}
+  const { message, redirect = '', type, url, act } = given === null ? NOT_AVAILABLE : tryParseJson<Report>(given) ?? {}
   const target = redirect || (goesBack ? 'back' : '')
   if (url && act === 'redirect')
     navito(url, {}, 1)

@@ -1,15 +1,15 @@
 /**
- * Turns a cursor-based list into one with page numbers by remembering the cursor of each page. Reloading the first page
- * discards old cursors.
+ * Creates a function that loads a list by page number, although the server expects a cursor: remembers the cursor at
+ * which each page starts. Loading page 1 again discards the old cursors.
  */
-export function withPageNumbers<Cursor, Page, Given extends unknown[] = []>(load: (from: Cursor | undefined, ...args: Given) => Promise<{ page: Page, next?: Cursor }>) {
+export function createNumberedPageLoader<Cursor, Page, Given extends unknown[] = []>(load: (from: Cursor | undefined, ...args: Given) => Promise<{ page: Page, next?: Cursor }>) {
   let cursors: (Cursor | undefined)[] = []
   return async (pageNum: number, ...args: Given): Promise<Page> => {
     if (pageNum === 1)
       cursors = []
-    const own = cursors
-    const { page, next } = await load(own[pageNum - 1], ...args)
-    own[pageNum] = next
+    const currentCursors = cursors
+    const { page, next } = await load(currentCursors[pageNum - 1], ...args)
+    currentCursors[pageNum] = next
     return page
   }
 }

@@ -3,9 +3,11 @@ import { watch } from 'vue'
 import { observeContentSize } from './observeContentSize'
 
 /**
- * Loads more while less than one screen of a scrolling list is left, also if the list is shorter than its box:
- * `useInfiniteScroll(useTemplateRef('list'), people.loadMore)`
- * After a failure, `retries` is true only when the user scrolls, so that requests aren't repeated endlessly.
+ * Loads more of a list with its own scroller while less than one screen of the list is left, also if the list is
+ * shorter than its box: `useInfiniteScroll(useTemplateRef('list'), people.loadMore)`
+ *
+ * `retries` is true if the user has scrolled. Otherwise `loadMore` must not repeat a failed request, because it would
+ * do so endlessly.
  */
 export function useInfiniteScroll(box: Readonly<Ref<HTMLElement | null>>, loadMore: (retries: boolean) => unknown): void {
   function loadIfNearEnd(retries: boolean): void {

@@ -5,7 +5,10 @@ import { ENTRY_PAGE } from './stack/routes'
 import { back, navigate, pages } from './stack/stack'
 
 const LOCK_MS = 100
-/** Blocks navigation shortly after a page has opened or closed, so that the second half of a double tap has no effect. */
+/**
+ * True for a moment after a page was opened or closed. Further navigation is ignored then, so that the second half of a
+ * double tap has no effect.
+ */
 export const isNavigationLocked = shallowRef(false)
 
 function ignoreDoubleTap(action: () => void): void {
@@ -31,7 +34,10 @@ export function jump_url(url = '', params: PageParams = {}, method: JumpMethod =
   })
 }
 
-/** Opens a page that picks or edits something. Resolves with its result, or undefined if it is closed without one. */
+/**
+ * Opens a page on which the user picks or edits something. Resolves with the result, or with undefined if the page is
+ * closed without one.
+ */
 export function openPageForResult<Answer>(url: string, params: PageParams = {}, handover?: unknown): Promise<Answer | undefined> {
   return new Promise((resolve) => {
     let opened = false
@@ -41,7 +47,7 @@ export function openPageForResult<Answer>(url: string, params: PageParams = {}, 
   })
 }
 
-/** The path of the page below the top one */
+/** Returns the path of the page below the top one, or an empty text if there is none. */
 export function get_current_pages(): string {
   return pages.at(-2)?.route.path ?? ''
 }

@@ -1,13 +1,16 @@
-/** Calls `changed` when a scrolling element or one of its children changes its size. Returns a function that stops observing. */
+/**
+ * Calls `changed` when a scrolling element or one of its children changes its size. Returns a function that stops
+ * observing.
+ */
 export function observeContentSize(box: HTMLElement, changed: () => void): () => void {
-  const sizes = new ResizeObserver(changed)
-  const followParts = () => [box, ...box.children].forEach(part => sizes.observe(part))
-  // Children may be added and removed.
-  const parts = new MutationObserver(followParts)
-  parts.observe(box, { childList: true })
-  followParts()
+  const sizeObserver = new ResizeObserver(changed)
+  const observeParts = () => [box, ...box.children].forEach(part => sizeObserver.observe(part))
+  // Also observe children that are added later.
+  const childObserver = new MutationObserver(observeParts)
+  childObserver.observe(box, { childList: true })
+  observeParts()
   return () => {
-    parts.disconnect()
-    sizes.disconnect()
+    childObserver.disconnect()
+    sizeObserver.disconnect()
   }
 }

@@ -1,7 +1,6 @@
 import { reactive, shallowReactive } from 'vue'
 import { topPage } from './stack/stack'
 
-/** Hints, toasts, dialogs, action sheets and the loading mask, which cover all pages */
 export type HintType = 'success' | 'failed'
 
 const HINT_MS = 2000
@@ -11,13 +10,16 @@ export interface Dialog {
   title: string
   content: string
   confirmText: string
-  /** If empty, the dialog has only one button. */
+  /** Label of the cancel button. If it is empty, the dialog has only the confirm button. */
   cancelText: string
   gold?: boolean
   danger?: boolean
   ignoresBackKey?: boolean
   key: symbol
-  /** Opened right after another dialog, so that a double tap on the first one must not confirm this one */
+  /**
+   * Whether the dialog was opened right after another one. Its buttons then react after a moment, so that a double tap
+   * in the first dialog doesn't answer this one.
+   */
   isFollowUp: boolean
   close: (confirmed: boolean) => void
 }
@@ -41,19 +43,23 @@ export const dialogs = shallowReactive<Dialog[]>([])
 export const sheets = shallowReactive<ActionSheet[]>([])
 export interface LoadingTask {
   text: string
-  /** The progress from 0 to 1, if known */
+  /** The task's progress from 0 to 1, if known */
   progress?: number
-  /** Called when the user cancels by going back. */
+  /**
+   * Called when the user goes back or taps the mask's cancel button. Without this function the mask can't be cancelled.
+   */
   cancel?: () => void
 }
 
-/** Running tasks that mask the app. The latest one's text is shown; the mask disappears with the last. */
+/**
+ * Running tasks that mask the app. The mask shows the text of the latest task and disappears when the last one ends.
+ */
 export const loadingTasks = shallowReactive<LoadingTask[]>([])
 
 function removeFrom<T>(list: T[], item: T): void {
-  const place = list.indexOf(item)
-  if (place >= 0)
-    list.splice(place, 1)
+  const index = list.indexOf(item)
+  if (index >= 0)
+    list.splice(index, 1)
 }
 
 let hintTimer: ReturnType<typeof setTimeout> | undefined
@@ -77,20 +83,25 @@ export interface DialogOptions {
   title?: string
   confirmText?: string
   cancelText?: string
-  /** The confirm button leads to a membership offer. */
+  /** Makes the confirm button gold, because it leads to an offer for a membership. */
   gold?: boolean
-  /** The confirm button deletes something permanently. */
+  /** Makes the confirm button red, because something is lost for good after confirming. */
   danger?: boolean
-  /** The cancel button is destructive, so the back key must not trigger it. */
+  /**
+   * Prevents the back key from cancelling the dialog, because its cancel button has consequences, such as signing out.
+   */
   ignoresBackKey?: boolean
-  /** Closes the dialog automatically, because the question is obsolete. */
+  /** When this promise resolves, the question is obsolete: closes the dialog as if cancelled. */
   until?: Promise<unknown>
 }
 
 const DOUBLE_TAP_MS = 400
 let lastClosedAt = -Infinity
 
-/** Asks a question and returns whether the user has confirmed it. Further dialogs wait for the first one. */
+/**
+ * Asks a question in a dialog and returns whether the user has confirmed it. While another dialog is open, the new one
+ * waits.
+ */
 export function confirm(content: string, { until, ...options }: DialogOptions = {}): Promise<boolean> {
   return new Promise((resolve) => {
     const dialog: Dialog = {
@@ -117,7 +128,7 @@ export function showAlert(content: string, options: DialogOptions = {}): Promise
   return confirm(content, { cancelText: '', ...options })
 }
 
-/** Shows an action sheet and returns the index of the chosen action, or undefined. */
+/** Shows an action sheet and returns the index of the chosen action, or undefined if the user cancels. */
 export function showActionSheet(actions: (string | SheetAction)[], title?: string): Promise<number | undefined> {
   return new Promise((resolve) => {
     const sheet: ActionSheet = {
@@ -132,8 +143,8 @@ export function showActionSheet(actions: (string | SheetAction)[], title?: strin
   })
 }
 
-/** Masks the app until the returned function is called. The user can't cancel it. */
-export function showLoading(text = '加载中'): () => void {
+/** Masks the app until the returned function is called. The user can't cancel the mask. */
+export function showLoadingMask(text = '加载中'): () => void {
   const task = { text }
   loadingTasks.push(task)
   return () => removeFrom(loadingTasks, task)
@@ -149,7 +160,7 @@ async function runMasked<T>(task: LoadingTask, work: Promise<T>): Promise<T> {
   }
 }
 
-/** Masks the app and shows the progress while `work` runs. Going back aborts it. */
+/** Masks the app and shows the progress while `work` runs. Going back aborts the signal that `work` receives. */
 export function withProgressMask<T>(text: string, work: (onProgress: (share: number) => void, signal: AbortSignal) => Promise<T>): Promise<T> {
   const controller = new AbortController()
   const task = shallowReactive<LoadingTask>({ text, progress: 0, cancel: () => controller.abort() })
@@ -167,7 +178,10 @@ export function withLoadingMask<T>(text: string, work: Promise<T>): Promise<T> {
   return runMasked(task, work)
 }
 
-/** Dismisses open questions when another page opens, because they wouldn't make sense there. */
+/**
+ * Closes action sheets and questions as if cancelled, for example when a call opens over them. Dialogs stay open if
+ * they only inform the user or ignore the back key.
+ */
 export function dismissQuestions(): void {
   for (const sheet of [...sheets])
     sheet.close(undefined)
@@ -175,7 +189,10 @@ export function dismissQuestions(): void {
     dialog.close(false)
 }
 
-/** Closes the topmost sheet or dialog, or cancels a loading task. Returns false if there was none. */
+/**
+ * Handles the back key while something covers the pages: closes the top sheet or dialog, or cancels the loading task.
+ * Returns false if nothing covers them; true also if the dialog or task can't be cancelled.
+ */
 export function closeTopOverlay(): boolean {
   const wasLoading = loadingTasks.length > 0
   const sheet = sheets.at(-1)

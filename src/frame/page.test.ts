@@ -1,6 +1,6 @@
 import { beforeEach, expect, it } from 'vitest'
 import { createApp, effectScope } from 'vue'
-import { confirmLeaving } from './fields/confirmLeaving'
+import { guardUnsavedInput } from './fields/unsavedInput'
 import { dialogs } from './overlays'
 import { pageKey, usePage } from './page'
 import { back, navigate, openInitialPages, pages, runBackHandlers, setNavigationGuard, topPage } from './stack/stack'
@@ -38,7 +38,7 @@ it('closes a covered page when it would be shown again, never the one below it',
 })
 
 it('doesn\'t ask about input that was submitted while the question was open', async () => {
-  const letGo = inPage(() => confirmLeaving(() => true))
+  const letGo = inPage(() => guardUnsavedInput(() => true))
   expect(runBackHandlers()).toBe(false)
   expect(dialogs).toHaveLength(1)
   letGo()

@@ -3,15 +3,15 @@ import type { BackHandler, Hook, OpenPage } from './stack/stack'
 import type { Query } from './stack/urls'
 import { inject, onScopeDispose } from 'vue'
 import { waitUntilOnTop as waitUntilPageOnTop } from './pageGuard'
-import { back, isAppInFront, isPageVisible, runBackHandlers, runHook, topPage } from './stack/stack'
+import { back, isAppInFront, isPageVisible, runBackHandlers, runPageHook, topPage } from './stack/stack'
 
 export const pageKey: InjectionKey<OpenPage> = Symbol('page')
-/** The page's scrolling element */
+/** Provides the page's scrolling element to the components of a page. */
 export const scrollerKey: InjectionKey<Ref<HTMLElement | undefined>> = Symbol('scroller')
 
 /**
- * Gives access to the current page: its parameters, hooks and timers. Also works in components of a page; their
- * listeners are removed with them.
+ * Gives a page, or a component of it, access to the page's parameters, hooks and timers. When the component is
+ * unmounted, its listeners (except for `onUnload`) and timers are removed.
  */
 export function usePage<Handover = unknown, Answer = unknown>() {
   const page = inject(pageKey)
@@ -25,7 +25,7 @@ export function usePage<Handover = unknown, Answer = unknown>() {
       onScopeDispose(() => page.hooks[hook].delete(listener))
     const hasHappened = (hook === 'show' && page.isShown) || (hook === 'ready' && page.ready)
     if (hasHappened)
-      runHook(page, hook, [listener])
+      runPageHook(page, hook, [listener])
   }
 
   const timers = new Set<ReturnType<typeof setTimeout>>()
@@ -48,11 +48,11 @@ export function usePage<Handover = unknown, Answer = unknown>() {
 
   const isTop = () => topPage() === page
   const waitUntilOnTop = () => waitUntilPageOnTop(page)
-  /** Closes the page. If another page covers it, waits until it would be shown again. */
+  /** Closes this page. If another page covers this one, waits until this one is on top again. */
   async function close() {
     if (!isTop())
       await waitUntilOnTop()
-    // A second call may have closed the page already; don't close the one below.
+    // Another call may have closed this page during the wait; `back` would then close the page below.
     if (isTop())
       back()
   }
@@ -61,14 +61,17 @@ export function usePage<Handover = unknown, Answer = unknown>() {
     query: page.query as Query,
     handover: page.handover as Handover | undefined,
     byLink: page.byLink,
-    /** Runs each time the page becomes visible, also at first and when the app comes to the front. */
+    /**
+     * Runs each time the page gets on top, which includes its opening, and each time the app comes to the front with
+     * this page on top.
+     */
     onShow: on('show'),
     onHide: on('hide'),
     onReady: on('ready'),
     onUnload: on('unload'),
     onReachBottom: on('reachBottom'),
     onPullDown: on('pullDown'),
-    /** Runs before the user goes back; returning false keeps the page open. */
+    /** Runs before the user goes back from this page; returning false keeps the page open. */
     onBack(handler: BackHandler) {
       page.backHandlers.push(handler)
       onScopeDispose(() => page.backHandlers.splice(page.backHandlers.indexOf(handler), 1))
@@ -82,14 +85,13 @@ export function usePage<Handover = unknown, Answer = unknown>() {
       return () => clearInterval(timer)
     },
     isTop,
-    /** Waits until no other page covers this one. Returns false if it was closed. */
+    /** Waits until no other page covers this one. Returns false if this page was closed meanwhile. */
     waitUntilOnTop,
-    /** Scrolls to the top. */
     scrollToTop: (behavior?: ScrollBehavior) => scroller?.value?.scrollTo({ top: 0, behavior }),
     /** Whether the user can see the page, possibly through a transparent one */
     isVisible: () => isAppInFront.value && isPageVisible(page),
     close: () => void close(),
-    /** Goes back like the back key, which first closes menus and asks about unsaved input. */
+    /** Does the same as the back key: closes an open menu of the page, asks about unsaved input, or closes the page. */
     goBack() {
       if (isTop() && runBackHandlers())
         back()
@@ -99,6 +101,6 @@ export function usePage<Handover = unknown, Answer = unknown>() {
       page.onResult?.(value)
       close()
     },
-    refresh: () => runHook(page, 'pullDown'),
+    refresh: () => runPageHook(page, 'pullDown'),
   }
 }

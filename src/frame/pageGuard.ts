@@ -3,7 +3,7 @@ import { watch } from 'vue'
 import { isNavigationLocked } from './navigation'
 import { pages, topPage } from './stack/stack'
 
-/** Waits until a page is on top and nothing covers it. Returns false if it was closed. */
+/** Waits until a page is on top of the page stack. Returns false if the page was closed meanwhile. */
 export async function waitUntilOnTop(page: OpenPage): Promise<boolean> {
   while (pages.includes(page)) {
     if (topPage() === page && !isNavigationLocked.value)

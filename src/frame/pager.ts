@@ -7,43 +7,49 @@ export interface PageRequest {
   pageSize: number
 }
 
-/** A page of a list with the total number of items */
+/** One page of a list, with the number of items on all pages */
 export interface CountedPage<T> {
-  /** Some servers omit an empty list. */
+  /** The items of this page; missing if there are none, because some servers omit empty lists */
   content?: T[]
   totalElements: number
 }
 
-/** Wraps a list without pages as one complete page. */
+/** Turns a complete list, which the server doesn't split into pages, into the only page of a pager. */
 export const toSinglePage = <T>(content: T[] = []): CountedPage<T> => ({ content, totalElements: content.length })
 
 export interface PagerOptions<T> {
   pageSize?: number
-  /** Returns what identifies an item; by default its `id` */
+  /** Returns the unique key of an item; by default its `id` */
   key?: (item: T) => Id
 }
 
 export interface Pager<T> {
   items: ShallowRef<T[]>
-  /** The total number of items, if the server sends it */
+  /** Number of items on all pages, or of those loaded so far if the server doesn't send a total */
   total: Ref<number>
-  /** The states of a list: loading, failed, complete, empty */
+  /** `isComplete`: the last page has been loaded. `empty`: that has happened, and there are no items. */
   loading: Ref<boolean>
   failed: Ref<boolean>
   isComplete: Ref<boolean>
   empty: Ref<boolean>
   restart: () => Promise<void>
-  /** Loads the next page. `retries` is false for automatic calls, which must not repeat a failed request. */
+  /**
+   * Loads the next page. `retries` is false for automatic calls, which do nothing after a failed request, instead of
+   * repeating it endlessly.
+   */
   loadMore: (retries?: boolean) => Promise<void>
-  /** Removes an item. Pages may also change `items` directly. */
+  /** Removes an item from the displayed list. Pages may also change `items` directly. */
   remove: (item: T) => void
-  /** Tells the pager that an item which stays visible was removed from the server's list, or added again. */
+  /**
+   * Call this when an item was removed from the server's list but stays visible, or was added again. Otherwise the
+   * pager would skip items when it loads the next page.
+   */
   setListed: (key: Id, isListed: boolean) => void
 }
 
 /**
- * Loads a list page by page. Runs one request at a time, ignores outdated responses and duplicates, and advances only
- * after success.
+ * Loads a list page by page. Sends one request at a time, ignores outdated responses and duplicate items, and goes on
+ * to the next page only after success.
  */
 export function usePager<T extends object>(
   load: (request: PageRequest) => Promise<T[] | CountedPage<T>>,
@@ -55,27 +61,30 @@ export function usePager<T extends object>(
   const failed = ref(false)
   const isComplete = ref(false)
   let pageNum = 1
-  let start = 0
-  /** The user has reached the end and waits for the next page. */
+  let restartCount = 0
+  /**
+   * Whether `loadMore` was called and hasn't succeeded yet. If `restart` interrupts it, the second page is loaded right
+   * after the first one.
+   */
   let isMoreRequested = false
-  /** The next page replaces the whole list. */
+  /** Whether the first page is loaded next, which replaces the whole list */
   let isFirstPage = true
-  /** Keys of visible items that the server's list no longer contains */
+  /** Keys of items that are still displayed although the server's list no longer contains them */
   const removedKeys = new Set<string>()
   const countListed = () => items.value.filter(item => !removedKeys.has(String(key(item)))).length
   /**
-   * The number of items in the server's list when the last page arrived. If some were removed since, the following ones
-   * have moved up.
+   * How many of the displayed items were in the server's list when the last page arrived. If some were removed since,
+   * the following items have moved up to earlier pages, which `loadMore` then loads again.
    */
   let listedCount = 0
 
   async function request(): Promise<void> {
-    const startedWith = start
+    const ownRestartCount = restartCount
     loading.value = true
     failed.value = false
     try {
       const reply = await load({ pageNum, pageSize })
-      if (startedWith !== start)
+      if (ownRestartCount !== restartCount)
         return
       const page = Array.isArray(reply) ? reply : reply.content ?? []
       page.forEach(item => removedKeys.delete(String(key(item))))
@@ -90,31 +99,31 @@ export function usePager<T extends object>(
       pageNum++
     }
     catch {
-      failed.value ||= startedWith === start
+      failed.value ||= ownRestartCount === restartCount
     }
     finally {
-      if (startedWith === start)
+      if (ownRestartCount === restartCount)
         loading.value = false
     }
   }
 
   async function loadMore(retries = true): Promise<void> {
-    // The end of an empty list is always visible, so only `restart` loads the first page.
+    // The end of an empty list is in view at once and would load page 1 a second time, so only `restart` loads page 1.
     const hasNotBegun = isFirstPage && !items.value.length
     if (loading.value || isComplete.value || hasNotBegun || (failed.value && !retries))
       return
     isMoreRequested = true
-    const known = items.value.length
+    const previousLength = items.value.length
     const remaining = countListed()
     pageNum = Math.max(1, pageNum - Math.ceil(Math.max(0, listedCount - remaining) / pageSize))
     listedCount = remaining
     await request()
-    // The page had no new items, so the end is still visible.
-    if (!failed.value && items.value.length === known)
+    // All items of this page were displayed already. The list hasn't grown, so nothing else would load the next page.
+    if (!failed.value && items.value.length === previousLength)
       await loadMore()
   }
 
-  onScopeDispose(() => start++)
+  onScopeDispose(() => restartCount++)
 
   return {
     items,
@@ -124,7 +133,7 @@ export function usePager<T extends object>(
     isComplete,
     empty: computed(() => isComplete.value && !items.value.length),
     async restart() {
-      start++
+      restartCount++
       pageNum = 1
       isFirstPage = true
       removedKeys.clear()
@@ -137,11 +146,11 @@ export function usePager<T extends object>(
     remove(item) {
       items.value = items.value.filter(other => other !== item)
     },
-    setListed(key, isListed) {
+    setListed(itemKey, isListed) {
       if (isListed)
-        removedKeys.delete(String(key))
+        removedKeys.delete(String(itemKey))
       else
-        removedKeys.add(String(key))
+        removedKeys.add(String(itemKey))
     },
   }
 }

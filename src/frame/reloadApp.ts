@@ -2,35 +2,41 @@ import { watch } from 'vue'
 import { onMissingScript } from '@/platform/missingScripts'
 import { getItem, setItem } from '@/store/cache'
 import { useUser } from '@/store/user'
-import { hasUnsavedInput } from './fields/confirmLeaving'
+import { isAnyInputUnsaved } from './fields/unsavedInput'
 import { confirm, hint_text } from './overlays'
 import { pages } from './stack/stack'
 
 declare module '@/store/cache' {
   interface StoredValues {
-    /** When the app last reloaded itself */
+    /** Time at which the app last reloaded itself because of missing scripts */
     reloadedAt: number
   }
 }
 
 const START_DURATION_MS = 20_000
-/** If a script is missing again this soon after reloading, another reload won't help. */
+/**
+ * If a script is missing again within this time after a reload, the app doesn't reload by itself once more, because
+ * that hasn't helped.
+ */
 const MIN_INTERVAL_MS = 10_000
 const TIMEOUT_MS = 5000
 
-/** Set when a script couldn't be loaded. Resolves once reloading would help, with whether a new version was released. */
+/**
+ * Undefined as long as all scripts could be loaded. Resolves when reloading the app would help: true if a new version
+ * was released, false if the missing scripts are available again.
+ */
 let available: Promise<boolean> | undefined
 
 let isStarting = true
 /**
- * Ends the start phase, during which the app may reload without asking. Delayed, because the app still loads scripts in
- * the background.
+ * After 20 seconds, stops the app from reloading without asking the user. Not earlier, because the app loads further
+ * scripts in the background after the start.
  */
-export const endStartPhase = () => setTimeout(() => isStarting = false, START_DURATION_MS)
+export const disableAutoReloadLater = () => setTimeout(() => isStarting = false, START_DURATION_MS)
 
 const TEXT_FIELDS = 'textarea, input:not([type=checkbox], [type=radio]), [contenteditable]'
 const isAnythingTyped = () => [...document.querySelectorAll<HTMLInputElement>(TEXT_FIELDS)].some(({ value, textContent }) => value ?? textContent)
-const wouldLose = () => useUser().onLine || hasUnsavedInput() || isAnythingTyped()
+const wouldInterruptUser = () => useUser().onLine || isAnyInputUnsaved() || isAnythingTyped()
 
 function reload(): void {
   setItem('reloadedAt', Date.now())
@@ -40,27 +46,33 @@ function reload(): void {
 let isAsking = false
 let isDeclined = false
 
-/** Asks before reloading, because the user may be in a call or have unsaved input. */
-async function offerReload(isReplaced: boolean): Promise<void> {
+/** Asks the user whether to reload the app, which would end a call and may lose unsaved input. */
+async function offerReload(hasNewVersion: boolean): Promise<void> {
   if (isAsking)
     return
   isAsking = true
-  const why = isReplaced ? 'Mivora有新版本了，刷新后才能继续打开' : '刚才网络不稳定，刷新后才能继续打开'
-  const cost = useUser().onLine ? '。通话会中断' : hasUnsavedInput() ? '。已编辑的内容可能不会保留' : ''
-  if (await confirm(why + cost, { confirmText: '刷新', cancelText: '稍后' }))
+  const reason = hasNewVersion ? 'Mivora有新版本了，刷新后才能继续打开' : '刚才网络不稳定，刷新后才能继续打开'
+  const consequence = useUser().onLine ? '。通话会中断' : isAnyInputUnsaved() ? '。已编辑的内容可能不会保留' : ''
+  if (await confirm(reason + consequence, { confirmText: '刷新', cancelText: '稍后' }))
     reload()
   else
     isDeclined = true
   isAsking = false
 }
 
-/** Whether the user has opened a page that couldn't be loaded. That page has its own retry button. */
+/**
+ * Whether the user has opened a page that couldn't be loaded. That page shows its own retry button, so the user needn't
+ * be asked about reloading.
+ */
 function hasPageFailedToOpen(): boolean {
   const top = pages.at(-1)
   return pages.length > 1 && !top!.ready && !top!.byLink
 }
 
-/** After going back, the address bar is updated a moment later. Reloading opens the page in the address bar. */
+/**
+ * How long to wait with reloading after the user has gone back. Reloading opens the page in the address bar, which is
+ * updated a moment later.
+ */
 const ADDRESS_BAR_DELAY_MS = 500
 
 const waitUntilBack = () => new Promise<void>((resolve) => {
@@ -72,34 +84,41 @@ const waitUntilBack = () => new Promise<void>((resolve) => {
   })
 })
 
-/** Reloads the app when missing scripts are available again: automatically during the start, later with the user's consent. */
+/**
+ * Reloads the app when scripts that couldn't be loaded are available: without asking right after the start, later only
+ * if the user agrees.
+ */
 export function reloadWhenScriptsMissing(): void {
   onMissingScript(async (availability, isByTap) => {
     available = availability
     if (isByTap && !isStarting)
       hint_text('网络连接失败，请稍后重试')
-    const isReplaced = await availability
-    if (isStarting && !isReplaced && hasPageFailedToOpen()) {
-      // That page has a button to try again, but the app may lack more than the page, such as its messages.
+    const hasNewVersion = await availability
+    if (isStarting && !hasNewVersion && hasPageFailedToOpen()) {
+      // The user can retry that page, but other scripts may be missing, too, such as the messaging: reload when the
+      // user has left the page.
       await waitUntilBack()
       if (!isStarting)
         return
     }
     const isRepeated = Date.now() - (getItem('reloadedAt') ?? 0) < MIN_INTERVAL_MS
-    if (isStarting && !hasPageFailedToOpen() && !isRepeated && !wouldLose())
+    if (isStarting && !hasPageFailedToOpen() && !isRepeated && !wouldInterruptUser())
       reload()
-    else if (isReplaced || (!hasPageFailedToOpen() && (isByTap || !isDeclined)))
-      await offerReload(isReplaced)
+    else if (hasNewVersion || (!hasPageFailedToOpen() && (isByTap || !isDeclined)))
+      await offerReload(hasNewVersion)
   })
 }
 
-/** Reloads the app because a page couldn't be opened. Returns false if reloading wouldn't help. */
-export async function reloadForPage(): Promise<boolean> {
-  const isReplaced = await Promise.race([available, new Promise<undefined>(resolve => setTimeout(resolve, TIMEOUT_MS))])
-  if (isReplaced === undefined)
+/**
+ * Reloads the app because a page's script couldn't be loaded, but asks first if a call or unsaved input would be lost.
+ * Returns false if reloading wouldn't help, so that the caller can load the page again.
+ */
+export async function reloadAfterPageLoadFailure(): Promise<boolean> {
+  const hasNewVersion = await Promise.race([available, new Promise<undefined>(resolve => setTimeout(resolve, TIMEOUT_MS))])
+  if (hasNewVersion === undefined)
     return false
-  if (wouldLose())
-    await offerReload(isReplaced)
+  if (wouldInterruptUser())
+    await offerReload(hasNewVersion)
   else
     reload()
   return true

@@ -1,19 +1,21 @@
-import { createPlayer, pauseVideos } from '@/platform/player'
+import { createAudioPlayer, pauseVideos } from '@/platform/player'
 import { emitAppEvent, onAppEvent } from './appEvents'
 import { sounds } from './core'
 
 declare module './appEvents' {
   interface AppEvents {
-    /** An incoming call starts ringing. */
+    /** Plays the ringtone: a call, incoming or outgoing, waits to be answered. */
     callVideoPop: void
-    /** The call was answered or has ended. */
+    /** Stops the ringtone: the call was answered or has ended. */
     stopMusicPop: void
   }
 }
 
-/** Plays the ringtone in a loop during incoming calls. */
+/**
+ * Plays the ringtone in a loop between the events `callVideoPop` and `stopMusicPop`, and pauses videos when it starts.
+ */
 export function setUpRingtone(): void {
-  const player = createPlayer({ playing() {}, ended: () => emitAppEvent('callVideoPop'), failed() {} })
+  const player = createAudioPlayer({ playing() {}, ended: () => emitAppEvent('callVideoPop'), failed() {} })
   onAppEvent('callVideoPop', () => {
     pauseVideos()
     player.play(sounds.call)

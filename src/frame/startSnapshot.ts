@@ -2,18 +2,24 @@ import { removeItem, setItem } from '@/store/cache'
 import { ENTRY_PAGE } from './stack/routes'
 
 /**
- * A snapshot of the entry page. `index.html` displays it at the next start until the app has loaded. It is built from
- * elements and text nodes, never from HTML.
+ * A snapshot of the chat tab as it was last displayed. At the next start, `index.html` shows it until the app has
+ * loaded. It is built from elements and text nodes, never from HTML, so its texts can't become markup.
  */
 
-/** A text, or an element with attributes and children */
+/** A text, or an element with its tag name, attributes and children */
 type SnapshotNode = string | [tag: string, attributes: Record<string, string>, ...inside: SnapshotNode[]]
 
 interface Snapshot {
-  /** URL of the app's script. A snapshot of another version isn't used, because its styles may differ. */
+  /**
+   * URL of the app's main script. `index.html` ignores a snapshot of another version of the app, whose styles may
+   * differ.
+   */
   script: string
   address: string
-  /** The screen size and font size of the snapshot */
+  /**
+   * The window size in which the snapshot was taken; in any other size it isn't shown. `type` holds the styles for the
+   * text size.
+   */
   screen: string
   type: string
   drawn: SnapshotNode
@@ -27,12 +33,15 @@ declare module '@/store/cache' {
 
 declare global {
   interface Window {
-    /** The position of a tap before the app has loaded */
+    /** Where the user tapped the snapshot before the app had loaded */
     tapped?: { x: number, y: number }
   }
 }
 
-/** Copies attributes, without those that hide a covered page. */
+/**
+ * Returns an element's attributes, without those that would hide the page in the snapshot because another page covers
+ * it now.
+ */
 function attributesOf(element: Element): Record<string, string> {
   const attributes = Object.fromEntries([...element.attributes].map(({ name, value }) => [name, value]))
   if (element.matches('[data-page]')) {
@@ -42,7 +51,10 @@ function attributesOf(element: Element): Record<string, string> {
   return attributes
 }
 
-/** Whether an element is outside the screen. Elements without a size may have visible children. */
+/**
+ * Whether an element is outside the screen, so that the snapshot can omit it. Elements without a size count as inside,
+ * because they may have visible children.
+ */
 function isOutside(element: Element, screen: DOMRect): boolean {
   const { top, right, bottom, left, width, height } = element.getBoundingClientRect()
   return width * height > 0 && (top >= screen.bottom || bottom <= screen.top || left >= screen.right || right <= screen.left)
@@ -56,8 +68,8 @@ function createNodes(node: Node, screen: DOMRect): SnapshotNode[] {
   return [[node.localName, attributesOf(node), ...[...node.childNodes].flatMap(inside => createNodes(inside, screen))]]
 }
 
-/** Saves a snapshot of the entry page for the next start, unless it is scrolled. */
-export function saveSnapshot(owner: number): void {
+/** Saves a snapshot of the chat tab for the next start. If the tab is scrolled, removes the saved snapshot instead. */
+export function saveEntryPageSnapshot(owner: number): void {
   const page = document.querySelector(`[data-page="${ENTRY_PAGE.slice(1)}"]`)
   const app = document.querySelector('#app')!
   const isScrolled = !page || [...page.querySelectorAll('div')].some(({ scrollTop, scrollLeft }) => scrollTop || scrollLeft)
@@ -80,8 +92,11 @@ export function saveSnapshot(owner: number): void {
 
 const FRAME_TIMEOUT_MS = 100
 
-/** Resolves when the snapshot has been painted. Hidden pages aren't painted. */
-export async function waitForSnapshot(): Promise<void> {
+/**
+ * Resolves when the browser has painted the snapshot. Resolves at once if there is none, or if the browser tab is in
+ * the background, where nothing is painted.
+ */
+export async function waitUntilSnapshotPainted(): Promise<void> {
   if (document.hidden || !document.querySelector('#app')!.hasChildNodes())
     return
   await new Promise<void>((resolve) => {
@@ -90,7 +105,7 @@ export async function waitForSnapshot(): Promise<void> {
   })
 }
 
-/** Repeats a tap on the snapshot on the real page. */
+/** If the user tapped the snapshot before the app had loaded, repeats the tap at the same place on the real page. */
 export function repeatEarlyTap(): void {
   if (window.tapped)
     document.elementFromPoint(window.tapped.x, window.tapped.y)?.dispatchEvent(new MouseEvent('click', { bubbles: true, cancelable: true }))

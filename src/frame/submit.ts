@@ -4,35 +4,40 @@ import { confirm, hint_text, withLoadingMask } from './overlays'
 import { usePage } from './page'
 import { createPageGuard } from './pageGuard'
 
-/** Time to read the success message before the page closes */
+/** How long the success message is displayed before the page closes */
 const SUCCESS_DELAY_MS = 1500
-export const STORAGE_FULL = '手机存储空间不足，请清理后重试'
+export const STORAGE_FULL_MESSAGE = '手机存储空间不足，请清理后重试'
 
 export interface SubmitOptions {
-  /** Shown if the work fails, instead of the reason */
+  /** Shown instead of the server's reason if a request fails */
   failure?: string
-  /** Shown when the work is done */
+  /** Shown after success */
   success?: string
-  /** Closes the page afterwards, or runs this function. If another page covers it, waits until it is shown again. */
+  /**
+   * Closes the page after success, or runs this function instead. If another page covers this one, waits until this one
+   * is on top again.
+   */
   close?: boolean | (() => unknown)
-  /** Makes the button usable again immediately, as for a switch. */
+  /**
+   * Enables the button immediately after success, as for a switch, instead of after the time for reading the message.
+   */
   isRepeatable?: boolean
 }
 
 /**
- * Shows an error message, unless the error comes from a request, whose reason has been shown already. With `failure`,
- * that text is always shown.
+ * Makes sure that the user knows that something has failed. Failed requests have already shown the reason, which
+ * `failure` replaces. For other errors, shows a general message.
  */
-export function showFailure(error: unknown, failure?: string): void {
+export function ensureErrorShown(error: unknown, failure?: string): void {
   if (error instanceof Error && error.name === 'ApiError')
     return failure ? hint_text(failure) : undefined
   console.error(error)
-  hint_text(error instanceof Error && error.name === 'DatabaseFull' ? STORAGE_FULL : '操作没有成功，请重试')
+  hint_text(error instanceof Error && error.name === 'DatabaseFull' ? STORAGE_FULL_MESSAGE : '操作没有成功，请重试')
 }
 
 /**
- * Asks for confirmation, then runs `work`. After a failure, asks again unless the user has left the page. Returns
- * whether it succeeded.
+ * Asks for confirmation, then runs `work`. If `work` fails, shows the error and asks again, unless the user has left
+ * the page. Returns whether `work` has succeeded.
  */
 export async function confirmAndRun(question: string, { failure, ...options }: DialogOptions & Pick<SubmitOptions, 'failure'>, work: () => Promise<unknown>): Promise<boolean> {
   const canContinue = createPageGuard()
@@ -42,7 +47,7 @@ export async function confirmAndRun(question: string, { failure, ...options }: D
       return true
     }
     catch (error) {
-      showFailure(error, failure)
+      ensureErrorShown(error, failure)
       if (!await canContinue())
         return false
     }
@@ -51,14 +56,17 @@ export async function confirmAndRun(question: string, { failure, ...options }: D
 }
 
 /**
- * Creates a submit handler that runs once at a time and shows errors. If `work` returns false, the user has changed
- * their mind.
+ * Creates a submit handler and `is_load`, which is true while it runs. Calls during that time are ignored, and errors
+ * are shown. If `work` returns false because the user has cancelled, the page stays open without a success message.
  */
 export function useSubmit<Given extends unknown[]>(work: (...given: Given) => unknown, { success = '', failure, close = false, isRepeatable = false }: SubmitOptions = {}) {
   const page = usePage()
   const is_load = ref(false)
 
-  /** If the page is covered, the button stays disabled until the page closes, so that nothing is submitted twice. */
+  /**
+   * Closes the page if it should, then enables the button. If another page covers this one, the button stays disabled
+   * until this one can close, so that nothing is submitted twice.
+   */
   async function finish() {
     if (close && await page.waitUntilOnTop())
       typeof close === 'function' ? close() : page.close()
@@ -77,7 +85,7 @@ export function useSubmit<Given extends unknown[]>(work: (...given: Given) => un
     }
     catch (error) {
       is_load.value = false
-      return showFailure(error, failure)
+      return ensureErrorShown(error, failure)
     }
     if (success)
       hint_text(success, 'success')

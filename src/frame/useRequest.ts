@@ -1,56 +1,58 @@
 import type { Ref, ShallowRef } from 'vue'
 import { computed, onScopeDispose, shallowRef } from 'vue'
-import { showFailure } from './submit'
+import { ensureErrorShown } from './submit'
 
-/** What is displayed until the response has arrived */
+/** What the page displays as long as there is no value */
 export type RequestState = 'loading' | 'failed'
 
 export interface RequestOptions<T> {
-  /** A known value; nothing is requested until `reload` is called. */
+  /** The value if the page knows it already. Then nothing is requested until the page calls `reload`. */
   initial?: T
-  /** The page starts the first request itself, as with `onShow(reload)`. */
+  /** Set this if the page sends the first request itself, as with `onShow(reload)`. */
   isManual?: boolean
 }
 
 export interface RequestResult<T> {
   value: ShallowRef<T | undefined>
   loadState: Ref<RequestState>
-  /** The error of the last request */
+  /** The error of the last request; undefined while a request runs and after success */
   failure: Ref<unknown>
-  /** Requests the value again. The old one stays visible until the response has arrived, also if the request fails. */
+  /**
+   * Requests the value again. The old value stays visible until the response arrives, and also if the request fails.
+   */
   reload: () => Promise<void>
   /** Clears the value and requests a new one. */
   restart: () => Promise<void>
 }
 
 /**
- * Loads something that a page displays: its `value`, and until then the `loadState`. Responses that are outdated, or
- * arrive after the page was closed, are ignored.
+ * Requests a value that a page displays, and shows errors. `loadState` says whether the request is running or has
+ * failed. Outdated responses are ignored, and so are those that arrive after the page was closed.
  */
 export function useRequest<T>(load: () => Promise<T>, { initial, isManual = false }: RequestOptions<T> = {}): RequestResult<T> {
   const value = shallowRef(initial)
   const failure = shallowRef<unknown>()
-  let [started, latest] = [0, 0]
+  let [lastRequestNumber, lastAppliedNumber] = [0, 0]
 
   async function reload() {
-    const own = ++started
+    const requestNumber = ++lastRequestNumber
     failure.value = undefined
     try {
       const answer = await load()
-      if (own <= latest)
+      if (requestNumber <= lastAppliedNumber)
         return
-      latest = own
+      lastAppliedNumber = requestNumber
       value.value = answer
     }
     catch (error) {
-      if (own !== started || own <= latest)
+      if (requestNumber !== lastRequestNumber || requestNumber <= lastAppliedNumber)
         return
       failure.value = error
-      showFailure(error)
+      ensureErrorShown(error)
     }
   }
 
-  onScopeDispose(() => latest = Infinity)
+  onScopeDispose(() => lastAppliedNumber = Infinity)
   if (initial === undefined && !isManual)
     reload()
 
@@ -60,7 +62,7 @@ export function useRequest<T>(load: () => Promise<T>, { initial, isManual = fals
     failure,
     reload,
     restart() {
-      latest = started
+      lastAppliedNumber = lastRequestNumber
       value.value = undefined
       return reload()
     },

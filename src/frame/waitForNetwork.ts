@@ -1,6 +1,6 @@
 import { onAppEvent } from './appEvents'
 
-/** Resolves when the network is back, at the latest after `timeoutMs`. */
+/** Resolves when the device is online again, at the latest after `timeoutMs`. */
 export async function waitForNetworkOrTimeout(timeoutMs: number): Promise<void> {
   let stop = () => {}
   const isBack = new Promise<void>(resolve => stop = onAppEvent('networkBack', resolve))

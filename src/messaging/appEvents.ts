@@ -5,13 +5,13 @@ declare module '@/frame/appEvents' {
   interface AppEvents {
     /** A new message is about to be stored; an open chat may show it already. */
     messageArriving: SocketPacket
-    /** A message has been recalled; the database is updated later. */
+    /** A recall has arrived. An open chat hides the message at once; the database is updated later. */
     messageRecalled: Recall
     /** The menu of the official account with this id has changed. */
     officialMenuChanged: number
-    /** The connection has been restored. Transient packets sent in between are lost. */
+    /** The message connection is established, also for the first time. Transient packets sent before are lost. */
     channelConnected: void
-    /** The user with this id is typing in the open chat. */
+    /** The other user of the open chat, with this id, is typing. */
     entering: number
   }
 }

@@ -205,7 +205,7 @@ it('marks a message as sent although storing the result fails', async () => {
   const state = () => history.parts.value[0].rows.map(({ loading, fail }) => [loading, fail])
   app.onAppEvent('updateMessageList', ({ changed }) => changed && history.refresh(changed))
   const posted = app.postMessage(row).catch(() => {})
-  await history.older()
+  await history.loadOlder()
   expect(state()).toEqual([[1, 0]])
   await posted
   await vi.waitFor(() => expect(state()).toEqual([[0, 1]]))
@@ -337,8 +337,8 @@ it('doesn\'t send a message that was deleted while offline', async () => {
   await me.phone.post('/dev/fault', { path: '/message', mode: 'drop', times: 2 })
   const posted = app.postMessage((await app.getMsg({ id }))!)
   await vi.waitFor(async () => expect((await me.phone.get('/dev/requests?path=/message')).data.some(({ body }: { body?: { uuid?: string } }) => body?.uuid === 'wrong')).toBe(true))
-  const { removeMessages } = await import('@/features/chats/removeMessages')
-  await removeMessages([(await app.getMsg({ id }))!], { type: 'chat', id: friend.id })
+  const { deleteMessagesLocally } = await import('@/features/chats/deleteAndRecall')
+  await deleteMessagesLocally([(await app.getMsg({ id }))!], { type: 'chat', id: friend.id })
   await posted
   // The simulated fault may not have been used up.
   const arrived = async () => (await friend.phone.get(`/message/lookup/p2p?id=${me.id}`)).data
@@ -350,7 +350,7 @@ it('doesn\'t send a message that was deleted while offline', async () => {
   const row = (await app.getMsg({ id: failed }))!
   const postedAgain = app.postMessage(row)
   await new Promise(resolve => setTimeout(resolve, 50))
-  await removeMessages([row], { type: 'chat', id: friend.id })
+  await deleteMessagesLocally([row], { type: 'chat', id: friend.id })
   await postedAgain
   expect(await arrived()).toEqual([])
 })
@@ -360,13 +360,13 @@ it('receives messages after signing in again, even if packets arrived during sig
   const friend = await newPerson('小白', [me])
   const app = await me.device.start()
   await upToDate(me, app)
-  const { connect } = await import('./setup')
+  const { startMessaging } = await import('./setup')
   const { enqueuePacket } = await import('./receiveQueue')
-  await app.disconnect()
+  await app.stopMessaging()
   enqueuePacket({ id: 1, action: '0', sender: friend.id, receiver: me.id, content: '晚了', timestamp: 1 })
   await app.waitUntilIdle()
   const stands = new Promise<void>(resolve => app.onAppEvent('channelConnected', resolve))
-  connect()
+  startMessaging()
   await stands
   await friend.phone.post('/message', { uid: me.id, content: '在吗', format: 0 })
   await vi.waitFor(async () => expect(await lines(app, 'chat', friend.id)).toEqual(['在吗']), 5000)
@@ -381,10 +381,10 @@ it('doesn\'t confirm packets with the next account\'s sign-in', async () => {
   await me.phone.post('/dev/fault', { path: '/message/receive/all', mode: 'lose' })
   const app = await me.device.start()
   await vi.waitFor(async () => expect(await confirmations()).toBe(before + 1), 5000)
-  await app.disconnect()
+  await app.stopMessaging()
   app.user.token = other.phone.token!
-  const { connect } = await import('./setup')
-  connect()
+  const { startMessaging } = await import('./setup')
+  startMessaging()
   await new Promise(resolve => setTimeout(resolve, 1500))
   expect(await confirmations()).toBe(before + 1)
   app.kill()
@@ -692,10 +692,10 @@ it('restores chats, unread counts and own messages that a damaged database has l
   const { setItem } = await import('@/store/cache')
   setItem(`${me.id}_FILES`, { aside: 1, lost: true })
 
-  const { restoreHistory } = await import('@/features/chats/restoreHistory')
+  const { restoreMessagesAfterDataLoss } = await import('@/features/chats/restoreMessagesAfterDataLoss')
   // The server time is known only to the second. Later messages arrive over the connection.
   await new Promise(resolve => setTimeout(resolve, 1500))
-  await restoreHistory()
+  await restoreMessagesAfterDataLoss()
   expect(await lines(app, 'chat', anna.id)).toEqual(['到了吗', '一', '二'])
   expect(await app.db.all(`SELECT unread FROM Messages WHERE content = '到了吗'`)).toEqual([{ unread: 1 }])
   expect(await chat(app, 'chat', anna.id)).toMatchObject({ badge: 1 })

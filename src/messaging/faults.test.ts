@@ -3,7 +3,7 @@ import type { App } from './testing'
 import { afterAll, beforeAll, expect, it, vi } from 'vitest'
 import { WebSocket } from 'ws'
 import { advanceClock } from '../../server/clock'
-import { groupBacklog } from '../../server/messaging/groupPackets'
+import { findUnconfirmedGroupPackets } from '../../server/messaging/groupPackets'
 import { mailboxesOf, packetsInMailbox } from '../../server/world/mailboxes'
 import { messages, messagesOf } from '../../server/world/messages'
 import { Device, startServerForApps } from './testing'
@@ -161,7 +161,7 @@ it(`loses and duplicates no messages despite random faults (FAULT_SEED=${seed})`
     const open = await Promise.all(people.map(person => person.sendAgain()))
     expect(open).toEqual([0, 0])
     const mailboxes = people.flatMap(({ id }) => mailboxesOf(id))
-    expect(mailboxes.flatMap(mailbox => [...packetsInMailbox(mailbox.id), ...groupBacklog(mailbox, 0, 1)])).toEqual([])
+    expect(mailboxes.flatMap(mailbox => [...packetsInMailbox(mailbox.id), ...findUnconfirmedGroupPackets(mailbox, 0, 1)])).toEqual([])
   }, { timeout: 60_000, interval: 200 })
   await Promise.all(people.map(({ app }) => app.catchUp().then(app.waitUntilIdle)))
 

@@ -7,34 +7,37 @@ export const eventQueue = createQueue()
 export const messageQueue = createQueue()
 
 /** Resolves when all queued packets have been handled. */
-export const waitUntilIdle = async (): Promise<void> => void await Promise.all([eventQueue, messageQueue].map(lane => lane(async () => {})))
+export const waitUntilIdle = async (): Promise<void> => void await Promise.all([eventQueue, messageQueue].map(queue => queue(async () => {})))
 
 const TIMEOUT_MS = 8000
 
-let signIn = new AbortController()
-signIn.abort()
+let sessionController = new AbortController()
+sessionController.abort()
 
 export function startPacketHandling(): void {
-  signIn = new AbortController()
+  sessionController = new AbortController()
 }
 
 /** Cancels running requests when the user signs out. Resolves when all queued work has finished. */
 export async function stopPacketHandling(): Promise<void> {
-  signIn.abort()
+  sessionController.abort()
   await waitUntilIdle()
 }
 
-export const hasSessionEnded = (): boolean => signIn.signal.aborted
-/** Aborts requests when the user signs out. */
-export const sessionSignal = (): AbortSignal => signIn.signal
+export const hasSessionEnded = (): boolean => sessionController.signal.aborted
+/** Returns the signal that aborts requests when the user signs out. */
+export const getSessionSignal = (): AbortSignal => sessionController.signal
 
 export class TimeoutError extends Error {
   override name = 'NoAnswer'
 }
 
-/** Rejects when a request takes too long or the user signs out, so that it can't block the queue or reach the next account. */
-export function withTimeout<T>(request: Promise<T>, timeoutMs = TIMEOUT_MS): Promise<T> {
-  const { signal } = signIn
+/**
+ * Rejects when a request takes too long or the user signs out. Otherwise it could block the queue, or its result could
+ * be saved for the next account.
+ */
+export function withTimeoutOrSignOut<T>(request: Promise<T>, timeoutMs = TIMEOUT_MS): Promise<T> {
+  const { signal } = sessionController
   return new Promise((resolve, reject) => {
     const giveUp = () => reject(new TimeoutError())
     const timer = setTimeout(giveUp, timeoutMs)

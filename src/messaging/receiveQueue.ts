@@ -1,15 +1,15 @@
 import type { SocketPacket } from '@/wire/packet'
 import { serverNow } from '@/common/time/serverTime'
-import { deletePackets, filterUnhandled } from '@/data/messages/inbox'
+import { deletePackets, filterUnhandledPackets } from '@/data/messages/inbox'
 import { emitAppEvent } from '@/frame/appEvents'
-import { refetchBacklog } from './backlog/catchUp'
-import { confirmNewPacket } from './connection/acknowledge'
-import { hasNotification, notifyUser } from './featureHandlers'
+import { scheduleBacklogRefetch } from './backlog/catchUp'
+import { confirmNewPacket } from './connection/packetConfirmation'
+import { needsNotification, updateNotification } from './featureHandlers'
 import { findRecalls, isRecall, matchesRecall } from './handling/recalls'
 import { handleNewPackets, persistPackets, usesMessageQueue } from './handling/unhandled'
 import { eventQueue, hasSessionEnded, messageQueue } from './queues'
 
-/** Packets confirmed in parallel */
+/** Packets that are saved, confirmed and handled together */
 const BATCH_SIZE = 50
 const MAX_NEW_MESSAGE_AGE_MS = 60_000
 
@@ -21,10 +21,10 @@ interface ReceiveQueue {
 const messages: ReceiveQueue = { arrived: [], enqueue: messageQueue }
 const events: ReceiveQueue = { arrived: [], enqueue: eventQueue }
 
-/** Queues a packet that changes the local database. Packets that arrive together are handled together. */
+/** Queues a packet that changes the local database. Open chats show new messages and recalls at once. */
 export function enqueuePacket(packet: SocketPacket): void {
-  // An older message may be a redelivery that was deleted here already: don't show it before checking.
-  if (hasNotification(packet) && serverNow() - Number(packet.timestamp) < MAX_NEW_MESSAGE_AGE_MS)
+  // An older message may be a redelivery that the user has deleted here: check the database before showing it.
+  if (needsNotification(packet) && serverNow() - Number(packet.timestamp) < MAX_NEW_MESSAGE_AGE_MS)
     emitAppEvent('messageArriving', packet)
   findRecalls([packet]).forEach(recall => emitAppEvent('messageRecalled', recall))
   const queue = usesMessageQueue(packet) ? messages : events
@@ -36,35 +36,35 @@ export function enqueuePacket(packet: SocketPacket): void {
 function scheduleBatch(queue: ReceiveQueue): void {
   queue.enqueue(() => handleNextBatch(queue)).catch((error) => {
     console.error('channel', error)
-    refetchBacklog()
+    scheduleBacklogRefetch()
   })
 }
 
-/** Drops received packets on sign-out. The server redelivers unconfirmed ones after the next sign-in. */
-export function clearReceived(): void {
+/** Drops packets that aren't handled yet, on sign-out. They are unconfirmed, so the server delivers them again. */
+export function clearReceiveQueue(): void {
   messages.arrived = []
   events.arrived = []
 }
 
-/** Persists packets, then confirms and handles them, so that a crash at any point loses none. */
+/** Saves packets, then confirms and handles them, so that a crash at any point loses none. */
 async function handleNextBatch(queue: ReceiveQueue): Promise<void> {
   if (hasSessionEnded())
-    return clearReceived()
+    return clearReceiveQueue()
   const packets = queue.arrived.splice(0, BATCH_SIZE)
   if (queue.arrived.length)
     scheduleBatch(queue)
-  const [newPackets] = await Promise.all([filterUnhandled(packets), persistPackets(packets)])
+  const [newPackets] = await Promise.all([filterUnhandledPackets(packets), persistPackets(packets)])
   const accepted = await Promise.all(packets.map(confirmNewPacket))
-  const refused = packets.filter((_, place) => !accepted[place])
+  const refused = packets.filter((_, index) => !accepted[index])
   if (refused.length) {
     await deletePackets(refused)
-    refetchBacklog()
+    scheduleBacklogRefetch()
   }
   const confirmedPackets = newPackets.filter(packet => !refused.includes(packet))
-  // Some of these messages may have been recalled by now.
+  // Show no notifications for messages that have been recalled by now.
   const recalls = findRecalls([...confirmedPackets, ...queue.arrived])
-  confirmedPackets.filter(packet => isRecall(packet) || (hasNotification(packet) && !matchesRecall(packet, recalls))).forEach(notifyUser)
-  // An event may close a chat, so the messages before it are stored first.
+  confirmedPackets.filter(packet => isRecall(packet) || (needsNotification(packet) && !matchesRecall(packet, recalls))).forEach(updateNotification)
+  // An event may close a chat, so wait until the messages before it are stored.
   if (queue === events)
     await messageQueue(async () => {})
   await handleNewPackets(confirmedPackets, queue.arrived)

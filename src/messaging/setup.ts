@@ -1,38 +1,38 @@
 import { onAppEvent } from '@/frame/appEvents'
 import { useUser } from '@/store/user'
 import { catchUp } from './backlog/catchUp'
-import { clearConfirmed } from './connection/acknowledge'
 import * as connection from './connection/connection'
-import { markCatchingUp, retryUnhandled } from './handling/unhandled'
+import { clearConfirmedPackets } from './connection/packetConfirmation'
+import { markCatchingUp, retryUnhandledPackets } from './handling/unhandled'
 import { hasSessionEnded, startPacketHandling, stopPacketHandling } from './queues'
-import { clearReceived } from './receiveQueue'
+import { clearReceiveQueue } from './receiveQueue'
 import { connectSocket } from './socket'
 
 export { catchUp }
 
-const CATCH_UP_AFTER_MS = 500
+const CATCH_UP_DELAY_MS = 500
 
-const report = (error: unknown) => console.error('channel', error)
+const logError = (error: unknown) => console.error('channel', error)
 /** A failed catch-up is harmless: the next one fetches the same packets. */
 const ignoreFailure = (error: unknown) => console.debug('catch up', error)
 
-export function connect(): void {
+export function startMessaging(): void {
   startPacketHandling()
-  clearConfirmed()
+  clearConfirmedPackets()
   markCatchingUp()
-  retryUnhandled()
-  connectSocket().catch(report)
+  retryUnhandledPackets()
+  connectSocket().catch(logError)
 }
 
-export async function disconnect(): Promise<void> {
+export async function stopMessaging(): Promise<void> {
   connection.closeConnection()
-  clearReceived()
+  clearReceiveQueue()
   await stopPacketHandling()
 }
 
 onAppEvent('networkBack', connection.reconnect)
 onAppEvent('appShow', () => {
-  connection.checkConnection()
-  retryUnhandled()
-  setTimeout(() => useUser().token && !hasSessionEnded() && catchUp().catch(ignoreFailure), CATCH_UP_AFTER_MS)
+  connection.reconnectIfLost()
+  retryUnhandledPackets()
+  setTimeout(() => useUser().token && !hasSessionEnded() && catchUp().catch(ignoreFailure), CATCH_UP_DELAY_MS)
 })

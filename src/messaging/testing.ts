@@ -1,11 +1,11 @@
 import type { TestServer } from '../../server/testing'
-import type { openDatabase as OpenDriver } from '@/db/connection'
+import type { createDatabaseFromDriver as CreateDatabase } from '@/db/connection'
 import type { Driver, OpenDatabase } from '@/db/database'
 import type { CurrentUser } from '@/wire/user'
 import sqlite3InitModule from '@sqlite.org/sqlite-wasm'
 import { vi } from 'vitest'
 import { WebSocket } from 'ws'
-import { createSqliteConnection } from '@/db/drivers/sqlite'
+import { createStatementRunner } from '@/db/drivers/sqlite'
 import { startTestServer } from '../../server/testing'
 
 /** Starts a local server and points the tested apps to it. */
@@ -34,16 +34,16 @@ export class Device {
   }
 
   private readonly mockStorage = () => ({
-    getStorage: (key: string) => this.read(key),
-    setStorage: (key: string, value: unknown) => this.storage.set(key, JSON.stringify(value)),
-    removeStorage: (key: string) => this.storage.delete(key),
-    storedKeys: () => [...this.storage.keys()],
+    getStoredValue: (key: string) => this.read(key),
+    setStoredValue: (key: string, value: unknown) => this.storage.set(key, JSON.stringify(value)),
+    removeStoredValue: (key: string) => this.storage.delete(key),
+    listStoredKeys: () => [...this.storage.keys()],
   })
 
   /** Opens the database for one run of the app. After a kill, its pending queries never resolve. */
-  private readonly openFile = (openDatabase: typeof OpenDriver): OpenDatabase => async (userId) => {
+  private readonly openFile = (createDatabase: typeof CreateDatabase): OpenDatabase => async (userId) => {
     const sqlite3 = await engine
-    const file = createSqliteConnection(sqlite3, new sqlite3.oo1.DB(`/xxx_${userId}.db`, 'c'))
+    const file = createStatementRunner(sqlite3, new sqlite3.oo1.DB(`/xxx_${userId}.db`, 'c'))
     let killed = false
     const unlessKilled = <T>(work: () => T) => killed ? new Promise<T>(() => {}) : Promise.resolve().then(() => killed ? new Promise<T>(() => {}) : work())
     const control = (sql: string) => () => unlessKilled(() => file.batch([{ sql }], false))
@@ -51,9 +51,9 @@ export class Device {
       killed = true
       file.close()
     }
-    return openDatabase(userId, {
+    return createDatabase(userId, {
       all: (sql, values) => unlessKilled(() => file.all(sql, values)),
-      batch: (statements, alone) => unlessKilled(() => file.batch(statements, alone)),
+      batch: (statements, needsTransaction) => unlessKilled(() => file.batch(statements, needsTransaction)),
       begin: control('BEGIN IMMEDIATE'),
       commit: control('COMMIT'),
       rollback: control('ROLLBACK'),
@@ -68,7 +68,7 @@ export class Device {
     const pinia = await import('pinia')
     pinia.setActivePinia(pinia.createPinia())
     const { initDb } = await import('@/db/currentDatabase')
-    const { connect, catchUp, disconnect } = await import('./setup')
+    const { startMessaging, catchUp, stopMessaging } = await import('./setup')
     const connection = await import('./connection/connection')
     const { database } = await import('@/db/currentDatabase')
     const { useRoot } = await import('@/store/root')
@@ -83,11 +83,11 @@ export class Device {
     const { onAppEvent, emitAppEvent } = await import('@/frame/appEvents')
     const { overlays, dialogs } = await import('@/frame/overlays')
     const { waitUntilIdle } = await import('./queues')
-    const { loadAccountDataOnce } = await import('@/session/syncAccount')
-    await initDb(this.user.id, this.openFile((await import('@/db/connection')).openDatabase))
+    const { storeAccountDataIfMissing } = await import('@/session/syncAccount')
+    await initDb(this.user.id, this.openFile((await import('@/db/connection')).createDatabaseFromDriver))
     syncStoresWithDatabase()
-    await vi.waitFor(() => loadAccountDataOnce(this.user.id))
-    connect()
+    await vi.waitFor(() => storeAccountDataIfMissing(this.user.id))
+    startMessaging()
     catchUp().catch(() => {})
     return {
       db: database(),
@@ -95,7 +95,7 @@ export class Device {
       user: useUser(),
       connection,
       catchUp,
-      disconnect,
+      stopMessaging,
       assembleMessage,
       insertMessage,
       getMsg,

@@ -1,7 +1,7 @@
 import type { AdReward } from '@/wire/advertisement'
 
-/** A service that shows rewarded video ads */
-export interface AdProvider {
+/** A service of the phone app that shows video ads, for which the user gets a reward */
+export interface RewardedAdProvider {
   /** Loads the next ad. Rejects if there is none. */
   load: () => Promise<void>
   /** Shows the ad and returns whether it was watched to the end. Rejects if it can't be shown. */
@@ -10,16 +10,16 @@ export interface AdProvider {
   hasAdvertisingId?: () => Promise<boolean>
 }
 
-let adProvider: AdProvider | undefined
+let rewardedAdProvider: RewardedAdProvider | undefined
 
-/** Registers the ad service of a phone app. */
-export function registerAdProvider(service: AdProvider): void {
-  adProvider = service
+/** Sets the service that shows rewarded video ads. Without one, the app offers none. */
+export function registerRewardedAdProvider(service: RewardedAdProvider): void {
+  rewardedAdProvider = service
 }
 
-export const getAdProvider = (): AdProvider | undefined => adProvider
+export const getRewardedAdProvider = (): RewardedAdProvider | undefined => rewardedAdProvider
 
-/** Shows an ad in an element of a list. Returns a function that removes it. */
+/** Shows an ad in a row of a list. Returns a function that removes it. */
 export type FeedAdProvider = (element: HTMLElement, place: string) => () => void
 
 let feedAdProvider: FeedAdProvider | undefined

@@ -1,11 +1,14 @@
-import { uniqueName } from '@/common/ids'
+import { createRandomId } from '@/common/ids'
 import { downloadFile, isProxyPage } from './downloads'
 import { getFileCache } from './fileCache'
 import { isNativeApp, platform } from './platform'
 
 const ALBUM = 'Mivora'
 
-/** Returns the app's album. On iPhones, albums would need access to all photos, so pictures are just added. */
+/**
+ * Returns the id of the app's photo album, which is created if missing. Returns undefined on iPhones, where albums
+ * would need access to all photos; the picture is saved outside of albums there.
+ */
 async function getAlbum(): Promise<string | undefined> {
   if (platform === 'ios')
     return undefined
@@ -37,9 +40,9 @@ const createSaver = (kind: keyof typeof EXTENSIONS) => async (address: string, n
     return offerDownload(address, name)
   const { Media } = await import('@capacitor-community/media')
   const files = await getFileCache()
-  // The extension tells the phone the file type. Without one, it would load the whole file into memory, which blocks
-  // the database.
-  const file = `${uniqueName()}.${/\.(\w{3,4})$/.exec(name)?.[1] ?? EXTENSIONS[kind]}`
+  // The album recognises the file type by the extension. Without one, the phone would load the whole file into memory,
+  // and the database would have to wait.
+  const file = `${createRandomId()}.${/\.(\w{3,4})$/.exec(name)?.[1] ?? EXTENSIONS[kind]}`
   try {
     await downloadFile(file, address)
     await Media[kind]({ path: await files.pathOf(file), albumIdentifier: await getAlbum() })

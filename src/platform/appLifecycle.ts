@@ -1,21 +1,21 @@
-import { devPanel, onPanelMessage } from './devPanel'
+import { devPanel, onDevPanelMessage } from './devPanel'
 import { isNativeApp } from './platform'
 
-export interface LifecycleListener {
+export interface SystemEventListener {
   front: () => void
   hidden: () => void
   /** The phone's back key was pressed. */
   backKey: () => void
-  /** The app was opened by a link with its own URL scheme. */
+  /** The app was opened by a link, such as one that a friend has shared. */
   link: (text: string) => void
 }
 
-/** Session-storage key of the last opened link */
+/** Session-storage key of the link that was opened last, so that a reload doesn't open it again */
 const OPENED_LINK_KEY = 'openedLink'
 
 /**
- * Converts the parameters of a share URL to an app link. Removes them from the address, so that a reload doesn't open
- * it again.
+ * Returns the link in the parameters of a shared URL, if any, and removes them from the address bar, so that a reload
+ * doesn't open the link again.
  */
 function takeSharedLink(): string | undefined {
   const values = new URLSearchParams(location.search)
@@ -25,12 +25,15 @@ function takeSharedLink(): string | undefined {
   return `kvtim://${JSON.stringify(Object.fromEntries(values))}`
 }
 
-/** Calls the listener when the app comes to the front or goes to the background, and for links and the back key. */
-export async function listenToLifecycle(listener: LifecycleListener): Promise<void> {
-  onPanelMessage('show', listener.front)
-  onPanelMessage('hide', listener.hidden)
-  onPanelMessage('back', listener.backKey)
-  onPanelMessage('link', ({ text }) => {
+/**
+ * Calls the listener when the app comes to the front or goes to the background, when the back key is pressed, and when
+ * a link opens the app.
+ */
+export async function listenToSystemEvents(listener: SystemEventListener): Promise<void> {
+  onDevPanelMessage('show', listener.front)
+  onDevPanelMessage('hide', listener.hidden)
+  onDevPanelMessage('back', listener.backKey)
+  onDevPanelMessage('link', ({ text }) => {
     listener.front()
     listener.link(text)
   })
@@ -49,16 +52,19 @@ export async function listenToLifecycle(listener: LifecycleListener): Promise<vo
     listener.link(url)
   }
   App.addListener('appUrlOpen', ({ url }) => open(url))
-  // Some phones report the launch link twice, and keep it after a reload.
+  // Some phones report the link that started the app twice, or again after a reload. It must be opened only once.
   const launched = await App.getLaunchUrl()
   if (launched?.url && launched.url !== sessionStorage.getItem(OPENED_LINK_KEY))
     open(launched.url)
 }
 
-/** Runs `work` just before the page closes or reloads. A request can still be sent, but its response won't arrive. */
-export const beforePageCloses = (work: () => void): void => window.addEventListener('pagehide', work)
+/**
+ * Runs `work` just before the browser closes or reloads the page. A request can still be sent, but its response won't
+ * arrive.
+ */
+export const runBeforeUnload = (work: () => void): void => window.addEventListener('pagehide', work)
 
-/** Sends the app to the background. */
+/** Sends the app to the background, as the phone's home key does. */
 export async function minimizeApp(): Promise<void> {
   if (isNativeApp)
     await (await import('@capacitor/app')).App.minimizeApp()
@@ -66,7 +72,7 @@ export async function minimizeApp(): Promise<void> {
     devPanel?.postMessage({ source: 'mivora-app', type: 'minimised' }, location.origin)
 }
 
-/** Brings the app to the front. Returns false if only the user can do that. */
+/** Brings the app to the front. Returns false if the browser doesn't allow that, so that the user has to do it. */
 export function bringToFront(): boolean {
   if (isNativeApp)
     location.href = 'kvtim://live_swiper_room'

@@ -11,7 +11,9 @@ const NOTIFICATIONS = {
   live: { title: '直播中', body: '正在后台播放直播' },
 }
 export type BackgroundReason = keyof typeof NOTIFICATIONS
-/** Android kills an app that removes its foreground notification before it was shown. */
+/**
+ * How long the background service runs at least: Android kills an app that ends it before its notification was shown.
+ */
 const NOTIFICATION_DELAY_MS = 2000
 
 const enqueue = createQueue()
@@ -28,7 +30,7 @@ async function updateService(): Promise<void> {
     isRunning = false
     return
   }
-  // Android versions before 8 lack notification channels.
+  // Android versions before 8 have no notification channels and reject this.
   await ForegroundService.createNotificationChannel({ id: CHANNEL, name: '通话', importance: LOW_IMPORTANCE }).catch(() => {})
   await ForegroundService.startForegroundService({
     id: NOTIFICATION_ID,
@@ -43,7 +45,8 @@ async function updateService(): Promise<void> {
 
 /**
  * Keeps the app running in the background during a call or live room, with a notification on Android. iPhones do this
- * by themselves while sound is playing. The microphone must be open already. Returns a function that ends it.
+ * by themselves while sound is playing. On Android, the microphone must be open already. Returns a function that ends
+ * it.
  */
 export function keepRunningInBackground(backgroundReason: BackgroundReason = 'call'): () => void {
   if (platform !== 'android')

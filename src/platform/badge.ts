@@ -4,8 +4,8 @@ import { isNativeApp, platform } from './platform'
 let currentCount = 0
 
 async function updateBadge(): Promise<void> {
-  // On iPhones, setting the badge asks for a permission that covers only badges, after which banners and sounds can't
-  // be requested any more.
+  // Don't set the badge on iPhones before notifications are permitted: iOS would ask for a permission that covers only
+  // badges, and banners and sounds couldn't be requested any more.
   if (platform === 'ios' && await getPermissionState('notices') !== 'granted')
     return
   if (isNativeApp)
@@ -14,7 +14,7 @@ async function updateBadge(): Promise<void> {
     await navigator.setAppBadge?.(currentCount)
 }
 
-/** Sets the icon's badge again after the system has removed it. */
+/** Sets the number on the app's icon again after the system has removed it. */
 export const restoreIconBadge = (): Promise<void> => updateBadge().catch(error => console.debug('icon badge', error))
 
 /** Sets the number on the app's icon; 0 removes it. */

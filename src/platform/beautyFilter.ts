@@ -1,7 +1,7 @@
-/** Strength of the beauty filter, from 0 to 1 */
+/** Settings of the beauty filter. `smooth` and `white` are strengths from 0 to 1. */
 export interface BeautySettings {
   smooth: number
-  /** The size of smoothed details, relative to the picture's width */
+  /** Size of the details that are smoothed away, in pixels */
   grain: number
   white: number
 }
@@ -17,8 +17,11 @@ const MAX_BRIGHTENING = 0.45
 
 type Source = VideoFrame | HTMLVideoElement
 
-/** Smooths by blending in a coarser copy, and brightens by blending in white, which works in every browser. */
-function createPainter(retouch: () => BeautySettings) {
+/**
+ * Creates a canvas and a function that paints filtered frames on it. Smooths by blending in a coarser copy and
+ * brightens by blending in white, which works in every browser.
+ */
+function createPainter(getSettings: () => BeautySettings) {
   const canvas = document.createElement('canvas')
   const pen = canvas.getContext('2d', { alpha: false })!
   const coarse = document.createElement('canvas')
@@ -29,7 +32,7 @@ function createPainter(retouch: () => BeautySettings) {
       return
     if (canvas.width !== width || canvas.height !== height)
       Object.assign(canvas, { width, height })
-    const { smooth, grain, white } = retouch()
+    const { smooth, grain, white } = getSettings()
     pen.drawImage(source, 0, 0, width, height)
     if (smooth) {
       const [columns, rows] = [Math.round(width / grain), Math.round(height / grain)]
@@ -52,7 +55,7 @@ function createPainter(retouch: () => BeautySettings) {
   return { canvas, paint }
 }
 
-/** Processes each frame, also while the app is in the background. */
+/** Paints each frame of the camera, also while the app is in the background, where browsers slow down timers. */
 function processFrames(track: MediaStreamTrack, paint: (source: Source, width: number, height: number) => void): () => unknown {
   const reader = new MediaStreamTrackProcessor({ track }).readable.getReader()
   const next = async () => {
@@ -80,17 +83,17 @@ function processByTimer(track: MediaStreamTrack, paint: (source: Source, width: 
 }
 
 /** Returns a camera track with the beauty filter applied. `stop` ends the filter but not the camera. */
-export function applyBeautyFilter(track: MediaStreamTrack, retouch: () => BeautySettings): { track: MediaStreamTrack, stop: () => void } {
-  const { canvas, paint } = createPainter(retouch)
+export function applyBeautyFilter(track: MediaStreamTrack, getSettings: () => BeautySettings): { track: MediaStreamTrack, stop: () => void } {
+  const { canvas, paint } = createPainter(getSettings)
   const { width = 640, height = 360 } = track.getSettings()
   Object.assign(canvas, { width, height })
   const stopProcessing = 'MediaStreamTrackProcessor' in globalThis ? processFrames(track, paint) : processByTimer(track, paint)
-  const [painted] = canvas.captureStream(FRAMES_PER_SECOND).getVideoTracks()
+  const [filteredTrack] = canvas.captureStream(FRAMES_PER_SECOND).getVideoTracks()
   return {
-    track: painted,
+    track: filteredTrack,
     stop() {
       stopProcessing()
-      painted.stop()
+      filteredTrack.stop()
     },
   }
 }

@@ -1,23 +1,23 @@
-import { openApp } from './openApp'
+import { openUrlInOtherApp } from './openUrlInOtherApp'
 import { isNativeApp } from './platform'
-import { restoreStatusBar } from './statusBar'
+import { restoreStatusBarTextColor } from './statusBar'
 
 /** Opens a URL in the browser outside of the app. */
 export function openExternalBrowser(url: string): void {
-  // Web views can open windows only directly after a tap.
+  // On phones, `window.open` works only directly after a tap, so the system opens the URL.
   if (isNativeApp)
-    openApp(url).catch(error => console.debug('browser', error))
+    openUrlInOtherApp(url).catch(error => console.debug('browser', error))
   else
     window.open(url, '_blank', 'noopener')
 }
 
-/** Opens a website in the phone's built-in browser view. Resolves when the user closes it. */
-export async function showWebView(url: string): Promise<void> {
+/** Opens a website in a browser view above the app, which only phones have. Resolves when the user closes it. */
+export async function showWebViewUntilClosed(url: string): Promise<void> {
   const { Browser } = await import('@capacitor/browser')
   await new Promise<void>((resolve, reject) => {
     const listening = Browser.addListener('browserFinished', () => {
       listening.then(listener => listener.remove())
-      restoreStatusBar()
+      restoreStatusBarTextColor()
       resolve()
     })
     Browser.open({ url, presentationStyle: 'fullscreen' }).catch(reject)

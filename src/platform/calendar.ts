@@ -1,4 +1,4 @@
-import { uniqueName } from '@/common/ids'
+import { createRandomId } from '@/common/ids'
 import { devPanel } from './devPanel'
 import { getPermissionState } from './permissions'
 import { isNativeApp, platform } from './platform'
@@ -6,7 +6,7 @@ import { isNativeApp, platform } from './platform'
 export interface CalendarEvent {
   title: string
   description: string
-  /** In milliseconds, like `end` */
+  /** The start time in milliseconds; so is `end` */
   start: number
   end: number
 }
@@ -21,13 +21,13 @@ interface Calendar {
 
 async function openPhoneCalendar(): Promise<Calendar> {
   const { CapacitorCalendar } = await import('@ebarooni/capacitor-calendar')
-  // Android counts the minutes before the start, iPhones after it.
+  // For a reminder before the event, Android needs a positive number of minutes and iPhones a negative one.
   const alerts = [platform === 'ios' ? -REMINDER_MINUTES : REMINDER_MINUTES]
   return {
     // Android accepts only whole milliseconds.
     add: async ({ title, description, start, end }) =>
       (await CapacitorCalendar.createEvent({ title, description, startDate: Math.round(start), endDate: Math.round(end), alerts })).id,
-    // Ignore events that the user has deleted in the calendar app.
+    // Deleting fails if the user has already deleted the event in the calendar app.
     remove: id => CapacitorCalendar.deleteEvent({ id }).catch(error => console.debug('calendar', id, error)),
   }
 }
@@ -55,8 +55,8 @@ function createCalendarFile(events: (CalendarEvent & { id: string })[]): string 
 }
 
 /**
- * Browsers can't access the calendar, so the user gets a file to open in it. In the development panel, events go to its
- * own calendar.
+ * Gives the user a file to open in the calendar app, because browsers can't access the calendar. In the development
+ * panel, the events appear in the panel's own calendar.
  */
 function exportEvents(events: (CalendarEvent & { id: string })[]): void {
   if (devPanel)
@@ -74,13 +74,13 @@ async function ensurePermission(): Promise<void> {
 }
 
 /**
- * Adds all events or none, each with a reminder 15 minutes before. Returns their ids. Rejects without the calendar
- * permission.
+ * Adds all events to the phone's calendar or none, each with a reminder 15 minutes before, and returns their ids.
+ * Browsers offer the events as a file. Rejects without the calendar permission.
  */
 export async function addCalendarEvents(events: CalendarEvent[]): Promise<string[]> {
   await ensurePermission()
   if (!isNativeApp) {
-    const named = events.map(event => ({ ...event, id: uniqueName() }))
+    const named = events.map(event => ({ ...event, id: createRandomId() }))
     if (named.length)
       exportEvents(named)
     return named.map(({ id }) => id)
@@ -98,7 +98,10 @@ export async function addCalendarEvents(events: CalendarEvent[]): Promise<string
   }
 }
 
-/** Deletes events. Returns false in browsers, where the user must do it. */
+/**
+ * Deletes events from the phone's calendar. Returns false in browsers, where the user must do it. Rejects without the
+ * calendar permission.
+ */
 export async function deleteCalendarEvents(ids: string[]): Promise<boolean> {
   await ensurePermission()
   if (isNativeApp)

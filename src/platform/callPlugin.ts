@@ -20,5 +20,5 @@ export interface CallPlugin extends Record<
 
 const NAME = 'LivekitMeetingPlugin'
 
-/** Undefined in browsers and in apps built without the plug-in */
+/** The native plug-in; undefined in browsers and in apps built without it */
 export const callPlugin = Capacitor.isPluginAvailable(NAME) ? registerPlugin<CallPlugin>(NAME) : undefined

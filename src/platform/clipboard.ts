@@ -1,17 +1,17 @@
 import { isNativeApp } from './platform'
 
-/** The last copied text, for browsers that don't allow reading the clipboard */
-let copied = ''
+/** The text that the app copied last, for browsers that don't allow reading the clipboard */
+let lastCopiedText = ''
 
 export async function writeClipboard(text: string): Promise<void> {
   if (isNativeApp)
     await (await import('@capacitor/clipboard')).Clipboard.write({ string: text })
   else
     await navigator.clipboard.writeText(text)
-  copied = text
+  lastCopiedText = text
 }
 
-/** The text in the clipboard; empty if there is none */
+/** Returns the text in the clipboard, or '' if there is none. */
 export async function readClipboard(): Promise<string> {
   try {
     if (!isNativeApp)
@@ -22,6 +22,6 @@ export async function readClipboard(): Promise<string> {
   catch (error) {
     // iPhones throw an error if the clipboard is empty.
     console.debug('clipboard', error)
-    return isNativeApp ? '' : copied
+    return isNativeApp ? '' : lastCopiedText
   }
 }

@@ -4,12 +4,14 @@ import { MAX_PICTURE_PIXELS } from '@/wire/upload'
 import { readPictureSize } from './pictureSize'
 
 const MB = 1024 * 1024
-/** Maximum size of an uploaded picture in MB */
+/** Pictures larger than this are compressed before they are uploaded. */
 const MAX_PICTURE_MB = 0.3
 
 let worker: Worker | undefined
 
-/** Processes a picture in a worker, so that the page stays responsive; on older phones, in the page itself. */
+/**
+ * Compresses or resizes a picture in a worker, so that the page stays responsive; on older phones, in the page itself.
+ */
 async function processPicture<Name extends keyof PictureTools>(name: Name, ...given: Parameters<PictureTools[Name]>): Promise<Blob> {
   if (typeof OffscreenCanvas === 'undefined') {
     const { pictureTools } = await import('./resizePicture')
@@ -48,7 +50,10 @@ async function sizeOf(file: Blob) {
   }
 }
 
-/** Scales a picture down if it has more than `maxPixels`, because each pixel takes four bytes of memory. */
+/**
+ * Scales a picture down if it has more than `maxPixels`, because displaying it takes four bytes per pixel. Pictures
+ * that the device can't read stay unchanged.
+ */
 export async function limitPixels(file: Blob, maxPixels: number): Promise<Blob> {
   const { width, height } = await sizeOf(file)
   const scale = Math.sqrt(maxPixels / (width * height))

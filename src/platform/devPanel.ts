@@ -1,11 +1,14 @@
-/** In browsers, the development panel around the app can simulate a phone: its permissions, notifications, keyboard and so on. */
-export interface PanelMessages {
+/**
+ * The messages by which the development panel, a page around the app in the browser, simulates a phone: its
+ * permissions, notifications, keyboard and so on
+ */
+export interface DevPanelMessages {
   permission: { name: string, state: 'granted' | 'refused' | 'blocked' | 'ask' }
   back: object
   hide: object
   show: object
   link: { text: string }
-  /** The payload of a tapped notification, as an object or JSON */
+  /** The payload of the notification that was tapped, as an object or JSON */
   notice: { payload: unknown }
   keyboard: { height: number }
   /** The SIM card's telephone number */
@@ -14,18 +17,18 @@ export interface PanelMessages {
   /** The simulated position as "latitude,longitude"; empty for the real one */
   position: { at: string }
   open: { url: string }
-  /** The second-hand shop opens a chat about an article. */
+  /** Opens a chat about an article, as the second-hand shop does */
   goods: { context: object }
   signIn: { token: string, user: object }
 }
 
-/** The window of the development panel, if the app runs in it */
+/** The window of the development panel; undefined if the app runs without it */
 export const devPanel = typeof window !== 'undefined' && window.parent !== window ? window.parent : undefined
 
 type Listener = (message: never) => void
-const listeners = new Map<keyof PanelMessages, Set<Listener>>()
+const listeners = new Map<keyof DevPanelMessages, Set<Listener>>()
 
-export function onPanelMessage<K extends keyof PanelMessages>(type: K, listener: (message: PanelMessages[K]) => void): void {
+export function onDevPanelMessage<K extends keyof DevPanelMessages>(type: K, listener: (message: DevPanelMessages[K]) => void): void {
   listeners.set(type, (listeners.get(type) ?? new Set()).add(listener as Listener))
 }
 

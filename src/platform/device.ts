@@ -1,14 +1,14 @@
 import { Device } from '@capacitor/device'
 import { isNativeApp } from './platform'
 
-export interface DeviceFields {
+export interface DeviceInfo {
   deviceId: string
-  /** Empty in browsers */
+  /** The phone's maker; like `deviceModel`, '' in browsers */
   deviceBrand: string
   deviceModel: string
 }
 
-export async function readDevice(): Promise<DeviceFields> {
+export async function getDeviceInfo(): Promise<DeviceInfo> {
   const { identifier: deviceId } = await Device.getId()
   if (!isNativeApp)
     return { deviceId, deviceBrand: '', deviceModel: '' }

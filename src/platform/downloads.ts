@@ -1,13 +1,13 @@
 import { withStallTimeout } from '@/common/flow/stallTimeout'
 import { getFileCache } from './fileCache'
 
-/** How many bytes are written at once, so that files are never completely in memory */
+/** How many bytes are written to the device at once, so that a large file is never completely in memory */
 const CHUNK_SIZE = 1024 * 1024
 
-export interface DownloadOptions {
+export interface FileDownloadOptions {
   /** Called with the progress from 0 to 1. */
   progress?: (share: number) => void
-  /** Stops the download; the next one continues from there. */
+  /** Aborting stops the download. The next download of the same file continues where it stopped. */
   signal?: AbortSignal
 }
 
@@ -16,15 +16,15 @@ const STALL_TIMEOUT_MS = 20_000
 const RANGE_NOT_SATISFIABLE = 416
 const FILE_MISSING_CODES = [404, 410]
 
-/** The server doesn't have the file, or no longer. */
+/** Thrown when the server doesn't have the file, or no longer */
 export class FileMissing extends Error {}
 
-/** Running downloads: the function that stops each, and its promise */
+/** The running downloads, each with the function that stops it */
 const runningDownloads = new Map<() => void, Promise<unknown>>()
 let currentClearing: Promise<unknown> = Promise.resolve()
 
 /** Stops all downloads and deletes all downloaded files. */
-export function deleteDownloads(): Promise<void> {
+export function stopAndDeleteDownloads(): Promise<void> {
   const cleared = (async () => {
     runningDownloads.forEach((_, stop) => stop())
     await Promise.allSettled(runningDownloads.values())
@@ -34,12 +34,18 @@ export function deleteDownloads(): Promise<void> {
   return cleared
 }
 
-/** Whether a proxy has returned an HTML page instead of the file. HTML is expected only if the file itself is HTML. */
+/**
+ * Whether a response is a proxy's HTML page instead of the requested file. HTML is expected only for a file named
+ * ".html".
+ */
 export const isProxyPage = ({ ok, headers }: Response, name: string): boolean =>
   /^text\/html/i.test(headers.get('content-type') ?? '') && !(ok && /\.html?$/i.test(name))
 
-/** Downloads a file and continues an interrupted download. Rejects unless the file is complete. */
-export async function downloadFile(name: string, address: string, { progress, signal }: DownloadOptions = {}): Promise<void> {
+/**
+ * Downloads a file to this device, or the missing rest if an earlier download was interrupted. Rejects unless the file
+ * is complete.
+ */
+export async function downloadFile(name: string, address: string, { progress, signal }: FileDownloadOptions = {}): Promise<void> {
   await currentClearing
   const files = await getFileCache()
   let storedBytes = await files.downloadedSize(name)
@@ -52,11 +58,11 @@ export async function downloadFile(name: string, address: string, { progress, si
     storedBytes += chunk.size
   }
 
-  // Older phones lack `AbortSignal.any`.
+  // Both signals below abort this controller, because older phones lack `AbortSignal.any`.
   const request = new AbortController()
-  const end = () => request.abort()
+  const abortRequest = () => request.abort()
 
-  async function download(moved: () => void): Promise<void> {
+  async function download(onProgress: () => void): Promise<void> {
     try {
       const reply = await fetch(address, { signal: request.signal, headers: storedBytes ? { Range: `bytes=${storedBytes}-` } : {} })
       if (isProxyPage(reply, name))
@@ -71,18 +77,19 @@ export async function downloadFile(name: string, address: string, { progress, si
       if (!reply.ok || !reply.body)
         throw new Error(`download: ${reply.status}`)
 
-      // The length may be missing, or that of the compressed file; then there is no progress.
+      // `progress` is called only if the server sends the file's length. For a compressed response, the header contains
+      // the length of the compressed data.
       const length = reply.headers.has('content-encoding') ? 0 : Number(reply.headers.get('content-length'))
       const totalBytes = length && storedBytes + length
-      let arrived = storedBytes
+      let receivedBytes = storedBytes
       const reader = reply.body.getReader()
       for (let { done, value } = await reader.read(); !done; { done, value } = await reader.read()) {
-        moved()
+        onProgress()
         unwritten.push(value!)
-        arrived += value!.length
+        receivedBytes += value!.length
         if (totalBytes)
-          progress?.(Math.min(1, arrived / totalBytes))
-        if (arrived - storedBytes >= CHUNK_SIZE)
+          progress?.(Math.min(1, receivedBytes / totalBytes))
+        if (receivedBytes - storedBytes >= CHUNK_SIZE)
           await write()
       }
       await write()
@@ -96,18 +103,18 @@ export async function downloadFile(name: string, address: string, { progress, si
     }
   }
 
-  await withStallTimeout(STALL_TIMEOUT_MS, async (moved, stalledSignal) => {
+  await withStallTimeout(STALL_TIMEOUT_MS, async (onProgress, stalledSignal) => {
     signal?.throwIfAborted()
-    signal?.addEventListener('abort', end)
-    stalledSignal.addEventListener('abort', end)
-    const running = download(moved)
-    runningDownloads.set(end, running)
+    signal?.addEventListener('abort', abortRequest)
+    stalledSignal.addEventListener('abort', abortRequest)
+    const running = download(onProgress)
+    runningDownloads.set(abortRequest, running)
     try {
       await running
     }
     finally {
-      runningDownloads.delete(end)
-      signal?.removeEventListener('abort', end)
+      runningDownloads.delete(abortRequest)
+      signal?.removeEventListener('abort', abortRequest)
     }
   })
 }

@@ -2,23 +2,25 @@ import { Capacitor } from '@capacitor/core'
 import { createIndexedDb } from './indexedDb'
 import { isNativeApp } from './platform'
 
-/** The downloaded files on this device. Incomplete files aren't found. */
+/** The downloaded files on this device. `find` and `open` ignore files that aren't complete. */
 export interface FileCache {
-  /** Returns a local URL for pictures and players, or undefined if there is no such file. */
+  /** Returns a local URL with which the app can display or play a file; undefined if the file isn't on this device. */
   find: (name: string) => Promise<string | undefined>
-  /** The number of bytes downloaded so far */
+  /** Returns how many bytes of an incomplete file have been downloaded. */
   downloadedSize: (name: string) => Promise<number>
-  /** Appends a chunk; `from` is the size before it. */
+  /** Appends a chunk to an incomplete file; `from` is the file's size before. */
   append: (name: string, from: number, piece: Blob) => Promise<void>
   complete: (name: string, type: string) => Promise<void>
   remove: (name: string) => Promise<void>
-  /** The total size of all files in bytes */
+  /** Returns the total size of all files in bytes. */
   size: () => Promise<number>
-  /** Deletes all files. Call only `deleteDownloads`, which first stops running downloads. */
+  /**
+   * Deletes all files. Only `stopAndDeleteDownloads` may call this, because running downloads must be stopped before.
+   */
   clear: () => Promise<void>
-  /** Opens a file in the app for its type. Rejects if there is none. */
+  /** Opens a file in the phone's app for its type, and rejects if there is none. Browsers save the file instead. */
   open: (name: string, title: string) => Promise<void>
-  /** The displayed path of a file */
+  /** Returns the path of a file, for plug-ins and for display. */
   pathOf: (name: string) => Promise<string>
 }
 
@@ -74,7 +76,10 @@ function openBrowserCache(): FileCache {
         store('pieces').clear()
       })
     },
-    /** Saves the file instead of opening it, because an HTML file from someone else would run as part of the app. */
+    /**
+     * Browsers save the file instead of opening it, because an HTML file from someone else would run as part of the
+     * app.
+     */
     async open(name, title) {
       const href = await find(name)
       if (!href)
@@ -99,7 +104,7 @@ async function toBase64(piece: Blob): Promise<string> {
 
 async function openPhoneCache(): Promise<FileCache> {
   const { Directory, Filesystem } = await import('@capacitor/filesystem')
-  // This folder is excluded from iPhone backups.
+  // iPhone backups leave out this directory.
   const directory = Directory.LibraryNoCloud
   const locationOf = (name: string) => ({ path: `${FOLDER}/${name}`, directory })
   const partialFileOf = (name: string) => locationOf(`${name}.part`)

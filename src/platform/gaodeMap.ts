@@ -1,6 +1,6 @@
 import type { Position } from './position'
 import { openExternalBrowser } from './browser'
-import { openApp } from './openApp'
+import { openUrlInOtherApp } from './openUrlInOtherApp'
 import { platform } from './platform'
 
 function createAppUrl(from: Position | undefined, to: Position, name: string): string {
@@ -14,11 +14,11 @@ function createWebUrl(from: Position | undefined, to: Position, name: string): s
 }
 
 /**
- * Opens route planning in the map app, or on its website if the app isn't installed. Without `from`, it starts at the
- * user's position.
+ * Opens the route to a place in the map app, or on its website if the app isn't installed. Without `from`, the route
+ * starts at the user's position.
  */
 export async function openGaodeMap(from: Position | undefined, to: Position, name: string): Promise<void> {
-  const opened = platform !== 'web' && await openApp(createAppUrl(from, to, name))
+  const opened = platform !== 'web' && await openUrlInOtherApp(createAppUrl(from, to, name))
   if (!opened)
     openExternalBrowser(createWebUrl(from, to, name))
 }

@@ -1,4 +1,7 @@
-/** Keeps the screen on until the returned function is called. Must be requested again whenever the app comes to the front. */
+/**
+ * Keeps the screen on until the returned function is called. Browsers stop doing so when the app goes to the
+ * background, so it is requested again whenever the app comes to the front.
+ */
 export function keepScreenOn(): () => void {
   const ended = new AbortController()
   let lock: Promise<WakeLockSentinel | undefined> = Promise.resolve(undefined)

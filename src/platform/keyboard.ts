@@ -1,5 +1,5 @@
 import { ref } from 'vue'
-import { onPanelMessage } from './devPanel'
+import { onDevPanelMessage } from './devPanel'
 import { isNativeApp, platform } from './platform'
 
 /** The height of the open keyboard in px; 0 if the system resizes the window instead */
@@ -12,8 +12,8 @@ function setHeight(height: number): void {
   document.documentElement.style.setProperty('--keyboard', `${keyboardHeight.value}px`)
 }
 
-export async function trackKeyboard(): Promise<void> {
-  onPanelMessage('keyboard', ({ height }) => setHeight(height))
+export async function trackKeyboardHeight(): Promise<void> {
+  onDevPanelMessage('keyboard', ({ height }) => setHeight(height))
   if (isNativeApp) {
     const { Keyboard } = await import('@capacitor/keyboard')
     let fullHeight = window.innerHeight
@@ -21,8 +21,8 @@ export async function trackKeyboard(): Promise<void> {
       if (!isKeyboardOpen.value)
         fullHeight = window.innerHeight
     })
-    // Some Android phones shrink the window instead, which shows when the keyboard opens for the first time. There, the
-    // reported height includes the system's navigation keys.
+    // Whether the keyboard covers the app, as on iPhones. On some Android phones, the system shrinks the window
+    // instead, which shows only when the keyboard has opened once. `keyboardHeight` must stay 0 there.
     let coversApp = platform === 'ios'
     const onShow = (height: number) => {
       setHeight(coversApp ? height : 0)
@@ -34,13 +34,13 @@ export async function trackKeyboard(): Promise<void> {
       onShow(keyboardHeight)
     })
     Keyboard.addListener('keyboardWillHide', () => setHeight(0))
-    // The app keeps the focused field visible itself.
+    // Prevents iPhones from scrolling to the focused field, because the app does that itself.
     Keyboard.setScroll({ isDisabled: true }).catch(() => {})
     return
   }
   const viewport = window.visualViewport
   const measure = () => {
-    // Zooming also shrinks the visual viewport.
+    // Zooming in also shrinks the visual viewport, and must not be taken for a keyboard.
     if (viewport!.scale === 1)
       setHeight(window.innerHeight - viewport!.height - viewport!.offsetTop)
   }

@@ -2,22 +2,22 @@ import { isNativeApp } from './platform'
 
 declare global {
   interface Window {
-    /** Tells `index.html`, which handles missing scripts before, that this module has taken over. */
+    /** `index.html` handles missing scripts until this is true; from then on, this module does. */
     hasStarted?: boolean
   }
 }
 
 const RETRY_DELAY_MS = 1000
 
-/** Browsers' messages for a script that couldn't be loaded, as opposed to errors inside it */
+/** Matches browsers' messages for a script that couldn't be loaded, but not those for errors inside a script. */
 const NOT_LOADED = /dynamically imported module|Importing a module script failed|Unable to preload CSS/
 
-/** The static imports of a built script */
+/** Matches the static imports in the code of a built script. */
 const IMPORTS = /(?:from|import)\s*["'](\.\/[^"']+)/g
 
-/** URLs of scripts that would be missing after a reload */
+/** URLs of scripts that aren't in the browser's cache yet; a reload would miss them again. */
 const missingUrls = new Set<string>()
-const fetched = new Set<string>()
+const fetchedUrls = new Set<string>()
 
 const isHtml = (text: string) => text.trimStart().startsWith('<')
 
@@ -30,15 +30,18 @@ async function fetchText(url: string, cache: RequestCache): Promise<string> {
 }
 
 /** Whether the server has a newer version of the app. Rejects if it can't be reached. */
-async function isReplaced(): Promise<boolean> {
-  const served = await fetchText(import.meta.env.BASE_URL, 'reload')
-  const own = document.querySelector('script[type=module][src]')?.getAttribute('src')
-  if (!served.includes('type="module"'))
+async function hasNewVersion(): Promise<boolean> {
+  const servedPage = await fetchText(import.meta.env.BASE_URL, 'reload')
+  const ownScript = document.querySelector('script[type=module][src]')?.getAttribute('src')
+  if (!servedPage.includes('type="module"'))
     throw new Error('a proxy has answered')
-  return !!own && !served.includes(own)
+  return !!ownScript && !servedPage.includes(ownScript)
 }
 
-/** Updates a script in the browser's cache, which may contain a proxy's error page instead. Rejects unless it is available. */
+/**
+ * Loads a script into the browser's cache, which may contain a proxy's error page instead, and returns its code.
+ * Rejects if the script isn't available.
+ */
 async function refreshCache(url: string): Promise<string> {
   const cached = await fetchText(url, 'no-cache')
   const source = isHtml(cached) ? await fetchText(url, 'reload') : cached
@@ -50,43 +53,46 @@ async function refreshCache(url: string): Promise<string> {
 /** Downloads a script into the browser's cache for the next reload, and adds its imports to `missingUrls`. */
 async function fetchScript(url: string): Promise<void> {
   const source = await refreshCache(url)
-  fetched.add(url)
+  fetchedUrls.add(url)
   missingUrls.delete(url)
   const imported = [...source.matchAll(IMPORTS)].map(([, name]) => new URL(name, url).href)
-  imported.filter(one => !fetched.has(one)).forEach(one => missingUrls.add(one))
+  imported.filter(one => !fetchedUrls.has(one)).forEach(one => missingUrls.add(one))
 }
 
-const pause = () => new Promise(resolve => setTimeout(resolve, RETRY_DELAY_MS))
+const waitBeforeRetry = () => new Promise(resolve => setTimeout(resolve, RETRY_DELAY_MS))
 const never = <T>() => new Promise<T>(() => {})
 
-/** Resolves when a reload would help; true if a new version was released. */
+/**
+ * Tries again until a reload would load all missing scripts. Returns true if that is because a new version was
+ * released.
+ */
 async function waitUntilAvailable(): Promise<boolean> {
   for (;;) {
     try {
-      if (await isReplaced())
+      if (await hasNewVersion())
         return true
       while (missingUrls.size)
         await Promise.all([...missingUrls].map(fetchScript))
       return false
     }
     catch {
-      await pause()
+      await waitBeforeRetry()
     }
   }
 }
 
 let available: Promise<boolean> | undefined
-let report = (_available: Promise<boolean>, _isByTap: boolean): unknown => undefined
+let notifyListener = (_available: Promise<boolean>, _isByTap: boolean): unknown => undefined
 
 /**
- * Calls the listener when a script couldn't be loaded, with a promise that resolves when reloading would help, and
- * whether the user has just tapped something. Retrying the import is useless, because Chromium remembers the failure
- * until the next reload. Phone apps contain all scripts.
+ * Calls the listener when a script couldn't be loaded, with a promise that resolves when reloading the page would help,
+ * and whether the user has just tapped something. Importing the script again is useless, because Chromium remembers the
+ * failure until the page is reloaded. Never happens in phone apps, which contain all scripts.
  */
-export function onMissingScript(listener: typeof report): void {
+export function onMissingScript(listener: typeof notifyListener): void {
   if (isNativeApp)
     return
-  report = listener
+  notifyListener = listener
   window.hasStarted = true
   window.addEventListener('vite:preloadError', ({ payload }) => {
     if (!NOT_LOADED.test(payload.message))
@@ -94,12 +100,15 @@ export function onMissingScript(listener: typeof report): void {
     const [url] = /https?:\S+/.exec(payload.message) ?? []
     if (url)
       missingUrls.add(url)
-    report(available ??= waitUntilAvailable().finally(() => available = undefined), !!navigator.userActivation?.isActive)
+    notifyListener(available ??= waitUntilAvailable().finally(() => available = undefined), !!navigator.userActivation?.isActive)
   })
 }
 
-/** Waits for a script that the app can't work without. If it is missing, never settles, because the page will be reloaded. */
-export const waitForScript = <Module>(script: Promise<Module>): Promise<Module> => script.catch((error) => {
+/**
+ * Waits for an imported script that the app can't work without. If the script couldn't be loaded, the promise stays
+ * pending, because the page will be reloaded.
+ */
+export const waitForScriptOrReload = <Module>(script: Promise<Module>): Promise<Module> => script.catch((error) => {
   if (!isNativeApp && NOT_LOADED.test(String(error)))
     return never<Module>()
   throw error
@@ -110,12 +119,16 @@ async function refreshWorkers(): Promise<void> {
   await Promise.all(parts.filter(part => /worker|\.wasm$/.test(part)).map(part => refreshCache(import.meta.env.BASE_URL + part)))
 }
 
-/** Waits before retrying to load a worker. Unlike imports, workers can be loaded again without reloading the page. */
-export async function waitToRetryWorker(): Promise<void> {
-  await pause()
+/**
+ * To be called before a worker that couldn't be loaded is started again, which needs no reload of the page. Waits a
+ * second and updates the workers in the browser's cache. If there is a new version of the app, reports it to the
+ * listener of `onMissingScript` and stays pending, because the page will be reloaded.
+ */
+export async function prepareWorkerRetry(): Promise<void> {
+  await waitBeforeRetry()
   await refreshWorkers().catch(() => {})
-  if (await isReplaced().catch(() => false)) {
-    report(Promise.resolve(true), false)
+  if (await hasNewVersion().catch(() => false)) {
+    notifyListener(Promise.resolve(true), false)
     await never()
   }
 }

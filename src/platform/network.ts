@@ -1,9 +1,9 @@
-import { onPanelMessage } from './devPanel'
+import { onDevPanelMessage } from './devPanel'
 import { isNativeApp } from './platform'
 
 /** Calls `changed` whenever the device goes online or offline. */
 export async function onNetworkChange(changed: (online: boolean) => void): Promise<void> {
-  onPanelMessage('network', ({ online }) => changed(online))
+  onDevPanelMessage('network', ({ online }) => changed(online))
   if (isNativeApp) {
     const { Network } = await import('@capacitor/network')
     Network.addListener('networkStatusChange', ({ connected }) => changed(connected))

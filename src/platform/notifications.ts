@@ -1,8 +1,10 @@
 import { restoreIconBadge } from './badge'
-import { devPanel, onPanelMessage } from './devPanel'
+import { devPanel, onDevPanelMessage } from './devPanel'
 import { isNativeApp, platform } from './platform'
 
-/** What a notification opens: a packet's action with the id of the chat or room */
+/**
+ * The chat or room that a tapped notification opens: `type` is the action of the packet that caused the notification.
+ */
 export interface NotificationPayload {
   type: string
   id: string | number
@@ -14,20 +16,23 @@ export interface SystemNotification {
   payload: NotificationPayload
 }
 
-/** Notifications shown by the browser, by tag */
-const shown = new Map<string, Notification>()
+/** The notifications that the browser is showing, by tag */
+const browserNotifications = new Map<string, Notification>()
 
 let onTap: (payload: unknown) => void = () => {}
 
 const tagOf = ({ type, id }: NotificationPayload) => `${type} ${id}`
 
-/** iPhones need a sound name, and play the default sound for an unknown one. On Android, the channel defines the sound. */
+/**
+ * iPhones are silent without the name of a sound, and play their default sound for an unknown name. On Android, the
+ * notification channel determines the sound.
+ */
 const SOUND = platform === 'ios' ? { sound: 'default' } : {}
 
-/** Converts a tag to the numeric id that phones need. */
+/** Converts a notification's tag to the numeric id that phones need. */
 const notificationIdOf = (tag: string) => [...tag].reduce((number, sign) => (number * 31 + sign.charCodeAt(0)) | 0, 7)
 
-/** Shows a notification. A chat has at most one; a new one replaces it. */
+/** Shows a notification. It replaces the previous one of the same chat. */
 export async function showNotification({ title, text, payload }: SystemNotification): Promise<void> {
   const tag = tagOf(payload)
   if (isNativeApp) {
@@ -40,8 +45,8 @@ export async function showNotification({ title, text, payload }: SystemNotificat
     return
   }
   const notice = new Notification(title, { body: text, tag, icon: '/static/logo.svg' })
-  shown.set(tag, notice)
-  notice.onclose = () => shown.get(tag) === notice && shown.delete(tag)
+  browserNotifications.set(tag, notice)
+  notice.onclose = () => browserNotifications.get(tag) === notice && browserNotifications.delete(tag)
   notice.onclick = () => {
     window.focus()
     notice.close()
@@ -57,14 +62,14 @@ export async function closeNotification(payload: NotificationPayload): Promise<v
     await LocalNotifications.removeDeliveredNotifications({ notifications: [{ id: notificationIdOf(tag), title: '', body: '' }] })
   }
   devPanel?.postMessage({ source: 'mivora-app', type: 'noticeGone', payload }, location.origin)
-  shown.get(tag)?.close()
-  shown.delete(tag)
+  browserNotifications.get(tag)?.close()
+  browserNotifications.delete(tag)
 }
 
 /** Calls `tapped` when the user taps a notification, also for the one that has started the app. */
 export async function onNotificationTap(tapped: (payload: unknown) => void): Promise<void> {
   onTap = tapped
-  onPanelMessage('notice', ({ payload }) => tapped(payload))
+  onDevPanelMessage('notice', ({ payload }) => tapped(payload))
   if (!isNativeApp)
     return
   const { LocalNotifications } = await import('@capacitor/local-notifications')
@@ -72,11 +77,11 @@ export async function onNotificationTap(tapped: (payload: unknown) => void): Pro
 }
 
 export async function clearNotifications(): Promise<void> {
-  shown.forEach(notice => notice.close())
-  shown.clear()
+  browserNotifications.forEach(notice => notice.close())
+  browserNotifications.clear()
   if (!isNativeApp)
     return
   await (await import('@capacitor/local-notifications')).LocalNotifications.removeAllDeliveredNotifications()
-  // On iPhones, this also clears the icon's badge.
+  // On iPhones, removing all notifications also removes the number on the app's icon.
   await restoreIconBadge()
 }

@@ -1,4 +1,4 @@
-import { onPanelMessage } from './devPanel'
+import { onDevPanelMessage } from './devPanel'
 
 /** The carrier's proof that the telephone number belongs to the SIM card */
 export interface CarrierProof {
@@ -7,9 +7,12 @@ export interface CarrierProof {
 }
 
 let telephone = ''
-onPanelMessage('sim', sim => telephone = sim.telephone)
+onDevPanelMessage('sim', sim => telephone = sim.telephone)
 
-/** The number of the SIM card; empty if unknown. Phone apps don't include a carrier's service yet. */
+/**
+ * Returns the telephone number of the SIM card, or '' if unknown. So far, only the development panel provides one,
+ * because phone apps don't include a carrier's service yet.
+ */
 export const getSimPhoneNumber = (): string => telephone
 
 export async function requestCarrierProof(): Promise<CarrierProof> {

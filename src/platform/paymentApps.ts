@@ -3,8 +3,8 @@ import { siteinfo } from '@/config/siteinfo'
 import { isNativeApp } from './platform'
 
 /**
- * The result of opening a payment app. "missing": not installed, so nothing was paid; "left": the user came back
- * without a result.
+ * How the visit to a payment app ended. "missing": the app isn't installed, so nothing was paid; "left": the user came
+ * back without a result, and may have paid.
  */
 export type PaymentAppOutcome = 'paid' | 'failed' | 'cancelled' | 'missing' | 'left'
 
@@ -22,19 +22,19 @@ interface PaymentAppPlugin {
 }
 
 const NAME = 'Cashier'
-/** Undefined in apps built without the payment SDKs */
+/** The native plug-in; undefined in browsers and in apps built without the payment SDKs */
 const plugin = Capacitor.isPluginAvailable(NAME) ? registerPlugin<PaymentAppPlugin>(NAME) : undefined
 
 let finishPayment: ((visit: PaymentAppResult) => void) | undefined
 
-/** Closes the simulated payment app because of the back key. Returns whether it was open. */
+/** Closes the simulated payment app when the back key was pressed. Returns whether it was open. */
 export function closeSimulatedPaymentApp(): boolean {
   const wasOpen = !!finishPayment
   finishPayment?.({ outcome: 'left' })
   return wasOpen
 }
 
-/** In browsers, a page above the app simulates the payment app. */
+/** Shows a page above the app that simulates a payment app, because browsers can't open real ones. */
 async function openSimulatedApp(app: string, query: string): Promise<PaymentAppResult> {
   const address = `${siteinfo.cashierUrl}/${app}?${query}`
   const exists = await fetch(address, { credentials: 'omit' }).then(({ ok }) => ok, () => false)
@@ -47,10 +47,10 @@ async function openSimulatedApp(app: string, query: string): Promise<PaymentAppR
       if (source === frame.contentWindow && data?.source === 'mivora-cashier')
         finishPayment?.({ outcome: data.outcome })
     }
-    finishPayment = (visit) => {
+    finishPayment = (appResult) => {
       finishPayment = undefined
       window.removeEventListener('message', onMessage)
-      resolve(visit)
+      resolve(appResult)
     }
     window.addEventListener('message', onMessage)
     ;(document.querySelector('#app > .phone') ?? document.body).append(frame)
@@ -62,11 +62,11 @@ async function openSimulatedApp(app: string, query: string): Promise<PaymentAppR
 const openPaymentApp = (work: ((plugin: PaymentAppPlugin) => Promise<PaymentAppResult>), app: string, query: string): Promise<PaymentAppResult> =>
   isNativeApp ? plugin ? work(plugin) : Promise.resolve({ outcome: 'missing' }) : openSimulatedApp(app, query)
 
-/** Pays an order. Only the payment app can read the order text. */
+/** Opens the payment app to pay an order. `order` is a text from the server that only the payment app can read. */
 export const payByAlipay = (order: string) => openPaymentApp(({ alipay }) => alipay({ order }), 'alipay', order)
 
-/** Opens the mini-program that pays the order. The result comes from the server. */
+/** Opens the mini-program that pays the order in the payment app. Only the server knows whether the order was paid. */
 export const payByWechat = (program: string, page: string) =>
   openPaymentApp(({ wechat }) => wechat({ program, page }), 'wxpay', page.split('?')[1] ?? '')
 
-export const openAlipayProgram = (id: string) => openPaymentApp(({ openAlipayProgram }) => openAlipayProgram({ id }), 'alipay', `program=${id}`)
+export const openAlipayMiniProgram = (id: string) => openPaymentApp(({ openAlipayProgram }) => openAlipayProgram({ id }), 'alipay', `program=${id}`)

@@ -1,17 +1,17 @@
-import { devPanel, onPanelMessage } from './devPanel'
+import { devPanel, onDevPanelMessage } from './devPanel'
 import { isNativeApp } from './platform'
-import { getStorage, removeStorage, setStorage } from './storage'
+import { getStoredValue, removeStoredValue, setStoredValue } from './storage'
 
 export type PermissionName = 'photos' | 'camera' | 'position' | 'microphone' | 'calendar' | 'overlay' | 'notices'
-/** blocked: permanently refused; can be changed only in the system's settings */
+/** "refused" can be asked for again; "blocked" can be changed only in the system's settings. */
 export type PermissionState = 'granted' | 'refused' | 'blocked' | 'ask'
 
-/** Permissions simulated by the development panel */
-const simulated = new Map<string, PermissionState>()
-onPanelMessage('permission', ({ name, state }) => simulated.set(name, state))
-// Setting a position in the panel implies the permission.
-onPanelMessage('position', ({ at }) => at ? simulated.set('position', 'granted') : simulated.delete('position'))
-export const isPermissionSimulated = (name: PermissionName): boolean => simulated.has(name)
+/** The permissions that the development panel simulates */
+const simulatedStates = new Map<string, PermissionState>()
+onDevPanelMessage('permission', ({ name, state }) => simulatedStates.set(name, state))
+// Setting a position in the development panel also grants the permission to read it.
+onDevPanelMessage('position', ({ at }) => at ? simulatedStates.set('position', 'granted') : simulatedStates.delete('position'))
+export const isPermissionSimulated = (name: PermissionName): boolean => simulatedStates.has(name)
 
 const FROM_PLUGIN: Record<string, PermissionState> = {
   'granted': 'granted',
@@ -21,7 +21,9 @@ const FROM_PLUGIN: Record<string, PermissionState> = {
   'prompt-with-rationale': 'refused',
 }
 
-/** Storage key for the result of the last attempt to use the microphone, because web views can't query its permission */
+/**
+ * Storage key for the result of the last attempt to use the microphone, because phone apps can't query that permission
+ */
 const MICROPHONE = 'microphone'
 
 async function queryPhone(name: PermissionName, ask: boolean): Promise<PermissionState> {
@@ -33,10 +35,11 @@ async function queryPhone(name: PermissionName, ask: boolean): Promise<Permissio
   if (name === 'position') {
     const { Geolocation } = await import('@capacitor/geolocation')
     const states = await (ask ? Geolocation.requestPermissions() : Geolocation.checkPermissions()).catch(() => undefined)
-    // If location is turned off in the system, the plug-in rejects. Requesting the position then offers to turn it on.
+    // The plug-in rejects if location is turned off for the whole phone. Don't report a refusal then: reading the
+    // position offers to turn location on.
     if (!states)
       return ask ? 'granted' : 'ask'
-    // An approximate position is enough.
+    // The permission for an approximate position is enough.
     return states.coarseLocation === 'granted' ? 'granted' : FROM_PLUGIN[states.location]
   }
   if (name === 'notices') {
@@ -44,56 +47,62 @@ async function queryPhone(name: PermissionName, ask: boolean): Promise<Permissio
     return FROM_PLUGIN[(await (ask ? LocalNotifications.requestPermissions() : LocalNotifications.checkPermissions())).display]
   }
   if (name === 'microphone')
-    return ask ? requestMicrophone() : getStorage(MICROPHONE) === 'granted' ? 'granted' : 'ask'
+    return ask ? requestMicrophone() : getStoredValue(MICROPHONE) === 'granted' ? 'granted' : 'ask'
   if (name === 'calendar') {
     const { CalendarPermissionScope, CapacitorCalendar } = await import('@ebarooni/capacitor-calendar')
-    // Deleting the app's own events also requires read access.
+    // Asks for full access, because deleting the app's own events also requires reading the calendar.
     const { result } = await (ask ? CapacitorCalendar.requestFullCalendarAccess() : CapacitorCalendar.checkPermission({ scope: CalendarPermissionScope.READ_CALENDAR }))
     return FROM_PLUGIN[result]
   }
-  // The floating window requests its permission when it opens.
+  // This is "overlay": the floating window asks for its permission itself when it opens.
   return 'granted'
 }
 
-/** Refused by the user, or by the website that embeds the app */
+/** Names of browser errors that mean a refusal, by the user or by the website that embeds the app */
 const REFUSALS = ['NotAllowedError', 'SecurityError']
-/** Whether microphone or camera failed for another reason than a missing permission, such as being used by another app */
-export const isDeviceUnavailable = (error: unknown): boolean => error instanceof DOMException && !REFUSALS.includes(error.name)
+/**
+ * Whether an error from opening microphone or camera has another reason than a missing permission, such as the device
+ * being used by another app
+ */
+export const isDeviceUnavailableError = (error: unknown): boolean => error instanceof DOMException && !REFUSALS.includes(error.name)
 
-/** Opens microphone or camera and remembers the microphone's permission. */
+/** Opens microphone or camera. In phone apps, also remembers whether the microphone is permitted. */
 export async function openMicrophoneOrCamera(constraints: MediaStreamConstraints): Promise<MediaStream> {
   try {
     const stream = await navigator.mediaDevices.getUserMedia(constraints)
     if (isNativeApp && constraints.audio)
-      setStorage(MICROPHONE, 'granted')
+      setStoredValue(MICROPHONE, 'granted')
     return stream
   }
   catch (error) {
     const isRefused = error instanceof DOMException && error.name === 'NotAllowedError'
-    if (isNativeApp && constraints.audio && isRefused && getStorage(MICROPHONE) === 'granted')
-      removeStorage(MICROPHONE)
+    if (isNativeApp && constraints.audio && isRefused && getStoredValue(MICROPHONE) === 'granted')
+      removeStoredValue(MICROPHONE)
     throw error
   }
 }
 
-/** Asks for the microphone. The first refusal isn't permanent, because the phone may ask again. */
+/** Asks for the microphone. Only a second refusal counts as permanent, because the phone asks again after the first. */
 async function requestMicrophone(): Promise<PermissionState> {
-  const wasRefused = getStorage(MICROPHONE) === 'refused'
+  const wasRefused = getStoredValue(MICROPHONE) === 'refused'
   const state = await queryBrowser('microphone', true)
   if (state === 'granted')
     return state
-  setStorage(MICROPHONE, 'refused')
+  setStoredValue(MICROPHONE, 'refused')
   return wasRefused ? 'blocked' : 'refused'
 }
 
 const MEDIA = { camera: { video: true }, microphone: { audio: true } }
-/** Permissions that browsers know, with their names there */
+/** The permissions that browsers can query, with the browsers' names for them */
 const BROWSER_PERMISSIONS = { camera: 'camera', microphone: 'microphone', position: 'geolocation' }
 const isBrowserPermission = (name: PermissionName): name is keyof typeof BROWSER_PERMISSIONS => name in BROWSER_PERMISSIONS
 
 const POSITION_TIMEOUT_MS = 10_000
 
-/** Requests the position, which makes the browser ask for permission. Failing to find the position doesn't mean a refusal. */
+/**
+ * Reads the position, which makes the browser ask for permission. If the position can't be found, that doesn't mean a
+ * refusal.
+ */
 function requestPositionPermission(): Promise<PermissionState> {
   return new Promise((resolve) => {
     const refused = ({ code, PERMISSION_DENIED }: GeolocationPositionError) => resolve(code === PERMISSION_DENIED ? 'blocked' : 'granted')
@@ -101,7 +110,7 @@ function requestPositionPermission(): Promise<PermissionState> {
   })
 }
 
-/** Android browsers need a service worker for notifications, which this app lacks. */
+/** Whether the browser can show notifications. On Android, it would need a service worker, which this app lacks. */
 const canShowNotifications = () => 'Notification' in window && !/Android/.test(navigator.userAgent)
 
 const FROM_BROWSER: Record<NotificationPermission, PermissionState> = { granted: 'granted', denied: 'blocked', default: 'ask' }
@@ -125,8 +134,8 @@ async function queryBrowser(name: PermissionName, ask: boolean): Promise<Permiss
     return 'granted'
   }
   catch (error) {
-    // The caller reports this when it opens the device.
-    if (isDeviceUnavailable(error))
+    // A missing or busy device isn't a refusal. The caller will report it when opening the device.
+    if (isDeviceUnavailableError(error))
       return 'granted'
     const dismissed = error instanceof DOMException && /dismissed/i.test(error.message)
     return dismissed ? 'refused' : 'blocked'
@@ -137,10 +146,10 @@ const query = (name: PermissionName, prompt: boolean) => isNativeApp ? queryPhon
 
 /** Returns the state of a permission without asking the user. */
 export async function getPermissionState(name: PermissionName): Promise<PermissionState> {
-  return simulated.get(name) ?? query(name, false)
+  return simulatedStates.get(name) ?? query(name, false)
 }
 
 export async function requestPermission(name: PermissionName): Promise<PermissionState> {
-  const state = simulated.get(name)
+  const state = simulatedStates.get(name)
   return state && state !== 'ask' ? state : query(name, true)
 }

@@ -122,15 +122,15 @@ describe('storage of an iPhone', () => {
   it('keeps the token when restarted on a locked phone, but not for a new installation', async () => {
     const phone = iPhone()
     const first = await open(phone)
-    first.setStorage('accessToken', 'secret')
-    first.setStorage('page_font_size', 'large')
+    first.setStoredValue('accessToken', 'secret')
+    first.setStoredValue('page_font_size', 'large')
     await vi.waitFor(async () => expect((await phone.plugins['@capacitor/preferences'].Preferences.keys()).keys).toContain('page_font_size'))
     phone.lock()
     const again = await open(phone)
-    expect([again.getStorage('accessToken'), again.getStorage('page_font_size')]).toEqual(['secret', 'large'])
-    expect(again.storedKeys().sort()).toEqual(['accessToken', 'page_font_size'])
+    expect([again.getStoredValue('accessToken'), again.getStoredValue('page_font_size')]).toEqual(['secret', 'large'])
+    expect(again.listStoredKeys().sort()).toEqual(['accessToken', 'page_font_size'])
     phone.reinstall()
-    expect((await open(phone)).storedKeys()).toEqual([])
+    expect((await open(phone)).listStoredKeys()).toEqual([])
   })
 })
 
@@ -214,8 +214,8 @@ describe('links', () => {
     const opened: string[] = []
     const start = async () => {
       startApp('android', { '@capacitor/app': phone })
-      const { listenToLifecycle } = await import('./appLifecycle')
-      await listenToLifecycle({ front() {}, hidden() {}, backKey() {}, link: text => opened.push(text) })
+      const { listenToSystemEvents } = await import('./appLifecycle')
+      await listenToSystemEvents({ front() {}, hidden() {}, backKey() {}, link: text => opened.push(text) })
     }
     await start()
     await start()
@@ -273,7 +273,7 @@ describe('position on Android', () => {
     startApp('android', { '@capacitor/geolocation': { Geolocation: { getCurrentPosition: async () => {
       throw refusal(code)
     } } } })
-    const position = (await import('./position')).readPosition()
+    const position = (await import('./position')).getDevicePosition()
     if (finds)
       expect((await position).latitude).toBeCloseTo(30, 1)
     else
@@ -335,7 +335,7 @@ describe('microphone', () => {
     }
     vi.stubGlobal('navigator', { permissions: { query: async () => ({ state: 'prompt' }) }, mediaDevices: { getUserMedia } })
     const kept = new Map<string, unknown>()
-    vi.doMock('./storage', () => ({ getStorage: (key: string) => kept.get(key), setStorage: (key: string, value: unknown) => kept.set(key, value), removeStorage: (key: string) => kept.delete(key) }))
+    vi.doMock('./storage', () => ({ getStoredValue: (key: string) => kept.get(key), setStoredValue: (key: string, value: unknown) => kept.set(key, value), removeStoredValue: (key: string) => kept.delete(key) }))
     return phone
   }
 
@@ -391,7 +391,7 @@ describe('an iPhone', () => {
     })
     await (await import('./notifications')).showNotification({ title: '安娜', text: '你好', payload: { type: '0', id: 2 } })
     await (await (await import('./fileCache')).getFileCache()).append('film', 0, new Blob(['a']))
-    await (await import('./systemSettings')).open_location_settings()
+    await (await import('./systemSettings')).openLocationSettings()
     expect(seen).toEqual(['heard', 'stays here', 'settings'])
   })
 })

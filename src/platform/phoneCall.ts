@@ -1,9 +1,8 @@
 import { isNativeApp } from './platform'
 
-/** Whether the device can make phone calls */
-export const canCall = (): boolean => isNativeApp || /Android|iPhone|iPad/.test(navigator.userAgent)
+export const canMakePhoneCalls = (): boolean => isNativeApp || /Android|iPhone|iPad/.test(navigator.userAgent)
 
-/** Opens the phone's dialler with a number. */
-export function dial(number: string): void {
+/** Opens the phone's dialler with a number. The user still has to start the call. */
+export function openDialler(number: string): void {
   location.href = `tel:${number}`
 }

@@ -1,39 +1,39 @@
 import { platform } from './platform'
-import { restoreStatusBar } from './statusBar'
+import { restoreStatusBarTextColor } from './statusBar'
 
 export interface PickOptions {
   kind: 'image' | 'video' | 'document'
-  /** Opens the camera directly, if the browser supports that */
+  /** Opens the camera instead of the file picker, if the browser supports that */
   camera?: boolean
-  /** Allows several files. */
+  /** Lets the user pick several files. */
   multiple?: boolean
 }
 
-/** iPhones can only resend documents that are in a chat already. */
+/** Whether the user can pick documents on the device. On iPhones, only documents from chats can be sent. */
 export const canPickDocuments = platform !== 'ios'
 
-/** Whether a file input can open the camera. Desktop browsers show only files. */
+/** Whether a file input can open the camera. Desktop browsers would show the file picker instead. */
 export const canOpenCamera = 'capture' in (globalThis.HTMLInputElement?.prototype ?? {})
 
 /** Opens the system's file picker. Returns an empty list if the user cancels. */
 export function pickFiles({ kind, camera = false, multiple = false }: PickOptions): Promise<File[]> {
   return new Promise((resolve) => {
-    const field = document.createElement('input')
-    field.type = 'file'
-    field.accept = kind === 'document' ? '' : `${kind}/*`
-    field.multiple = multiple && !camera
+    const input = document.createElement('input')
+    input.type = 'file'
+    input.accept = kind === 'document' ? '' : `${kind}/*`
+    input.multiple = multiple && !camera
     if (camera)
-      field.setAttribute('capture', 'environment')
-    field.hidden = true
-    const end = (files: File[]) => {
-      field.remove()
-      restoreStatusBar()
+      input.setAttribute('capture', 'environment')
+    input.hidden = true
+    const finish = (files: File[]) => {
+      input.remove()
+      restoreStatusBarTextColor()
       resolve(files)
     }
-    field.addEventListener('change', () => end([...field.files ?? []]))
-    field.addEventListener('cancel', () => end([]))
+    input.addEventListener('change', () => finish([...input.files ?? []]))
+    input.addEventListener('cancel', () => finish([]))
     // On some systems, the input must be in the document.
-    document.body.append(field)
-    field.click()
+    document.body.append(input)
+    input.click()
   })
 }

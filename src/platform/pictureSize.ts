@@ -3,7 +3,7 @@ export interface PictureSize {
   height: number
 }
 
-/** Reads a picture's size. Returns undefined if the device can't display it. */
+/** Returns the width and height of a picture, or undefined if the device can't display it. */
 export function readPictureSize(url: string): Promise<PictureSize | undefined> {
   return new Promise((resolve) => {
     const picture = new Image()

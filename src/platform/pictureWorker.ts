@@ -9,7 +9,7 @@ export interface PictureRequest {
 
 export type PictureResponse = { drawn: Blob } | { failed: string }
 
-/** Processes one picture at a time, because large ones need much memory. */
+/** Pictures are processed one after another, because large ones need much memory. */
 const enqueue = createQueue()
 
 globalThis.onmessage = async ({ data: { name, given }, ports: [asker] }: MessageEvent<PictureRequest>) => {

@@ -1,4 +1,7 @@
-/** Adds functions that older web views lack. The oldest supported version is in `capacitor.config.ts`. */
+/**
+ * Adds the given functions to `owner` if the web view lacks them. The oldest supported web view is in
+ * `capacitor.config.ts`.
+ */
 function polyfill(owner: object, missing: Record<string, unknown>): void {
   for (const [name, value] of Object.entries(missing)) {
     if (!(name in owner))

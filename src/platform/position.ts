@@ -1,4 +1,4 @@
-import { onPanelMessage } from './devPanel'
+import { onDevPanelMessage } from './devPanel'
 import { isNativeApp, platform } from './platform'
 
 /** A position in the coordinate system of Chinese maps (GCJ-02), which the whole app uses */
@@ -9,15 +9,15 @@ export interface Position {
 
 const POSITION_OPTIONS = { enableHighAccuracy: true, timeout: 10_000, maximumAge: 60_000 }
 
-let simulated: Position | undefined
-onPanelMessage('position', ({ at }) => {
+let simulatedPosition: Position | undefined
+onDevPanelMessage('position', ({ at }) => {
   const [latitude, longitude] = at.split(',').map(Number)
-  simulated = at ? { latitude, longitude } : undefined
+  simulatedPosition = at ? { latitude, longitude } : undefined
 })
 
 const locateByBrowser = () => new Promise<GeolocationPosition>((resolve, reject) => navigator.geolocation.getCurrentPosition(resolve, reject, POSITION_OPTIONS))
 
-/** Error codes of the plug-in for missing permission and disabled location */
+/** Matches the plug-in's error codes for a missing permission and for disabled location. */
 const NOT_ALLOWED = /-000[379]$/
 
 async function locateByPhone() {
@@ -25,7 +25,8 @@ async function locateByPhone() {
     return await (await import('@capacitor/geolocation')).Geolocation.getCurrentPosition(POSITION_OPTIONS)
   }
   catch (error) {
-    // The plug-in needs Google's services, which many phones lack; the web view works without.
+    // On Android, the plug-in needs Google's services, which many phones lack. The web view finds the position without
+    // them.
     if (platform === 'ios' || NOT_ALLOWED.test((error as { code?: string }).code ?? ''))
       throw error
     return locateByBrowser()
@@ -33,8 +34,8 @@ async function locateByPhone() {
 }
 
 async function locate(): Promise<Position> {
-  if (simulated)
-    return simulated
+  if (simulatedPosition)
+    return simulatedPosition
   const { coords } = isNativeApp ? await locateByPhone() : await locateByBrowser()
   return coords
 }
@@ -43,8 +44,8 @@ async function locate(): Promise<Position> {
  * Returns the device's position, converted from WGS-84 to the coordinates of Chinese maps. Rejects if it is unknown or
  * refused.
  */
-export async function readPosition(): Promise<Position> {
-  const [found, { default: gcoord }] = await Promise.all([locate(), import('gcoord')])
-  const [longitude, latitude] = gcoord.transform([found.longitude, found.latitude], gcoord.WGS84, gcoord.GCJ02)
+export async function getDevicePosition(): Promise<Position> {
+  const [position, { default: gcoord }] = await Promise.all([locate(), import('gcoord')])
+  const [longitude, latitude] = gcoord.transform([position.longitude, position.latitude], gcoord.WGS84, gcoord.GCJ02)
   return { latitude, longitude }
 }

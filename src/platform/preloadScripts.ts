@@ -1,10 +1,13 @@
 import { isNativeApp } from './platform'
-import { getStorage, setStorage } from './storage'
+import { getStoredValue, setStoredValue } from './storage'
 
-/** Delay after the start, so that the first page loads without competition */
+/** The delay after the start of the app, so that preloading doesn't slow down the first page */
 const PRELOAD_DELAY_MS = 20_000
 
-/** Storage key of the version whose scripts are cached. This file's URL changes with every version. */
+/**
+ * Storage key of the version whose scripts are all in the browser's cache. This file's URL identifies a version,
+ * because it changes with each.
+ */
 const KEY = 'parts'
 const version = import.meta.url
 
@@ -17,14 +20,17 @@ function preloadScripts(): void {
   worker.onmessage = ({ data: hasAll }: MessageEvent<boolean>) => {
     worker.terminate()
     if (hasAll)
-      setStorage(KEY, version)
+      setStoredValue(KEY, version)
   }
   worker.postMessage(new URL(import.meta.env.BASE_URL, location.href).href)
 }
 
-/** Phone apps contain all scripts. Not done in data-saving mode. */
+/**
+ * Preloads the app's scripts 20 seconds after the start, once for each version. Does nothing in phone apps, which
+ * contain all scripts, and in data-saving mode.
+ */
 export function preloadScriptsLater(): void {
   const { connection } = navigator as Navigator & { connection?: { saveData?: boolean } }
-  if (import.meta.env.PROD && !isNativeApp && !connection?.saveData && getStorage(KEY) !== version)
+  if (import.meta.env.PROD && !isNativeApp && !connection?.saveData && getStoredValue(KEY) !== version)
     setTimeout(preloadScripts, PRELOAD_DELAY_MS)
 }

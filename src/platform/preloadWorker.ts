@@ -1,6 +1,6 @@
 const MAX_PARALLEL = 4
 
-/** Fetches all scripts of the app at this URL. */
+/** Loads all scripts of the app into the browser's cache. `base` is the URL of the app. */
 async function fetchScripts(base: string): Promise<void> {
   const parts: string[] = await (await fetch(`${base}parts.json`)).json()
   const next = async (): Promise<void> => {
@@ -9,7 +9,7 @@ async function fetchScripts(base: string): Promise<void> {
       return
     const response = await fetch(base + part, { priority: 'low' })
     await response.blob()
-    // A proxy may have answered.
+    // An HTML page comes from a proxy and isn't the script.
     if (!response.ok || response.headers.get('content-type')?.startsWith('text/html'))
       throw new Error(`${part} is missing`)
     return next()
@@ -17,5 +17,5 @@ async function fetchScripts(base: string): Promise<void> {
   await Promise.all(Array.from({ length: MAX_PARALLEL }, next))
 }
 
-/** Reports whether all scripts are cached. */
+/** Starts loading when the page sends the app's URL, and replies whether all scripts were loaded. */
 globalThis.onmessage = ({ data: base }: MessageEvent<string>) => fetchScripts(base).then(() => postMessage(true), () => postMessage(false))

@@ -1,7 +1,7 @@
 import { Device } from '@capacitor/device'
 import { isNativeApp } from './platform'
 
-/** The push service's id of this installation; empty if there is none */
+/** Returns the id by which the push service knows this installation, or '' in browsers. */
 export async function getPushClientId(): Promise<string> {
   return isNativeApp ? (await Device.getId()).identifier : ''
 }

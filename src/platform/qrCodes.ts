@@ -1,10 +1,12 @@
-/** Reads QR codes with the browser's detector, or else with a library. */
+/** A picture or video that is searched for QR codes, by the browser's detector or else by a library */
 type Source = HTMLVideoElement | ImageBitmap
 
 interface Detector { detect: (source: Source) => Promise<{ rawValue: string }[]> }
 type DetectorClass = (new (options: { formats: string[] }) => Detector) & { getSupportedFormats: () => Promise<string[]> }
 
-/** Larger pictures are scaled down to this size, because they only take longer. */
+/**
+ * Larger pictures are scaled down to this size, because searching them for a code takes longer without finding more.
+ */
 const MAX_SIDE_PX = 1000
 const SCAN_INTERVAL_MS = 120
 
@@ -39,7 +41,10 @@ async function createFallbackDetector(): Promise<Detector> {
 
 const createDetector = async () => await createSystemDetector() ?? await createFallbackDetector()
 
-/** White margin around a picture, relative to its size, which QR codes need */
+/**
+ * The width of the white margin that is added to a picture, relative to its size. QR codes at the edge can't be read
+ * without one.
+ */
 const MARGIN = 0.06
 
 async function addMargin(picture: Blob): Promise<ImageBitmap> {
@@ -68,10 +73,10 @@ export async function readQrCode(picture: Blob): Promise<string | undefined> {
 }
 
 /**
- * Shows the camera in the video element and scans until the first QR code is found. Returns a function that stops it.
- * Rejects without a camera.
+ * Shows the camera in the video element and calls `onFound` with the first QR code. Returns a function that stops
+ * scanning. Rejects if no camera is available.
  */
-export async function startScanner(video: HTMLVideoElement, onFound: (text: string) => void): Promise<() => void> {
+export async function startQrScanner(video: HTMLVideoElement, onFound: (text: string) => void): Promise<() => void> {
   const stream = await navigator.mediaDevices.getUserMedia({ video: { facingMode: 'environment', width: { ideal: 1280 } } })
   let timer: ReturnType<typeof setTimeout>
   let ended = false

@@ -1,5 +1,5 @@
 import { expect, it, vi } from 'vitest'
-import { startRecording } from './recorder'
+import { startSoundRecording } from './recorder'
 
 it('releases the microphone when recording isn\'t possible', async () => {
   const stop = vi.fn()
@@ -10,6 +10,6 @@ it('releases the microphone when recording isn\'t possible', async () => {
       throw new DOMException('', 'NotSupportedError')
     }
   })
-  await expect(startRecording()).rejects.toThrow()
+  await expect(startSoundRecording()).rejects.toThrow()
   expect(stop).toHaveBeenCalledOnce()
 })

@@ -10,27 +10,27 @@ export interface Recorder {
   discard: () => void
 }
 
-/** By preference; only the first format plays on every device. */
+/** Formats for recordings, the best first; only the first one plays on every device. */
 const TYPES = ['audio/mp4;codecs=mp4a.40.2', 'audio/webm;codecs=opus', 'audio/mp4']
 
-export const soundExtension = (sound: Blob): string => sound.type.includes('webm') ? '.webm' : '.m4a'
+export const getSoundFileExtension = (sound: Blob): string => sound.type.includes('webm') ? '.webm' : '.m4a'
 
-/** The signal level of loud speech, which counts as 1 */
+/** The signal level of loud speech, for which `level` returns 1 */
 const MAX_LEVEL = 0.25
 
-export async function startRecording(): Promise<Recorder> {
+export async function startSoundRecording(): Promise<Recorder> {
   const stream = await openMicrophoneOrCamera({ audio: { echoCancellation: true, noiseSuppression: true } })
-  const close = () => stream.getTracks().forEach(track => track.stop())
+  const closeMicrophone = () => stream.getTracks().forEach(track => track.stop())
   try {
-    return record(stream, close)
+    return record(stream, closeMicrophone)
   }
   catch (error) {
-    close()
+    closeMicrophone()
     throw error
   }
 }
 
-function record(stream: MediaStream, close: () => void): Recorder {
+function record(stream: MediaStream, closeMicrophone: () => void): Recorder {
   const recorder = new MediaRecorder(stream, { mimeType: TYPES.find(type => MediaRecorder.isTypeSupported(type)) })
   const parts: Blob[] = []
   recorder.ondataavailable = ({ data }) => parts.push(data)
@@ -42,7 +42,7 @@ function record(stream: MediaStream, close: () => void): Recorder {
   const wave = new Float32Array(meter.fftSize)
 
   function release() {
-    close()
+    closeMicrophone()
     if (context.state !== 'closed')
       context.close()
   }

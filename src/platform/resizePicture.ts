@@ -3,8 +3,8 @@ import { MAX_PICTURE_PIXELS } from '@/wire/upload'
 const MB = 1024 * 1024
 
 /**
- * Sizes and qualities to try until the picture is small enough. Each starts with the original, so that quality isn't
- * lost twice.
+ * Sizes and qualities to try until the picture is small enough. Each attempt starts with the original, because
+ * compressing a compressed picture would lose more quality.
  */
 const ATTEMPTS = [
   { maxSide: 2048, quality: 0.8 },
@@ -15,7 +15,7 @@ const COPY_QUALITY = 0.9
 
 type Canvas = OffscreenCanvas | HTMLCanvasElement
 
-/** Older browsers lack `OffscreenCanvas`. */
+/** Creates a canvas, as an element in older browsers, which lack `OffscreenCanvas`. */
 function createCanvas(width: number, height: number): Canvas {
   if (typeof OffscreenCanvas !== 'undefined')
     return new OffscreenCanvas(width, height)
@@ -58,7 +58,7 @@ async function withPicture<Result>(file: Blob, work: (picture: ImageBitmap) => P
 }
 
 export const pictureTools = {
-  /** Compresses a picture in at most three attempts and returns the smallest result. */
+  /** Compresses a picture to at most `limit` MB. Tries three times at most, and then returns the smallest result. */
   compress: (file: Blob, limit: number) => withPicture(file, async (picture) => {
     const { type, ground } = outputFormatOf(file)
     let smallest = picture.width * picture.height > MAX_PICTURE_PIXELS ? undefined : file

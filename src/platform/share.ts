@@ -9,7 +9,7 @@ export interface SharedLink {
 /** Whether the device can share links; some desktop browsers can't. */
 export const canShare = (): boolean => isNativeApp || 'share' in navigator
 
-/** Opens the system's share dialog. Returns false if the user cancels. */
+/** Opens the system's share dialog. Returns false if the user cancels or sharing fails. */
 export async function shareLink(link: SharedLink): Promise<boolean> {
   try {
     if (isNativeApp)

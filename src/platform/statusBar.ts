@@ -7,13 +7,13 @@ let currentText: 'dark' | 'light' = 'dark'
 /** Sets the colour of the status bar's text to match the page below it. */
 export async function setStatusBarTextColor(text: 'dark' | 'light'): Promise<void> {
   currentText = text
-  // Browsers choose the text colour by the theme colour.
+  // Browsers choose a text colour that is legible on the theme colour.
   document.querySelector<HTMLMetaElement>('meta[name=theme-color]')!.content = BACKGROUNDS[text]
   if (!isNativeApp)
     return
   const { StatusBar, Style } = await import('@capacitor/status-bar')
-  // Up to Android 14, a status bar over the page would hide content and prevent the keyboard from resizing the window.
-  // Later versions always place it over the page.
+  // Up to Android 14, keep the status bar above the page: over it, it would hide content and prevent the keyboard from
+  // resizing the window. Later versions always place it over the page.
   if (platform === 'android') {
     await StatusBar.setOverlaysWebView({ overlay: false })
     await StatusBar.setBackgroundColor({ color: BACKGROUNDS[text] })
@@ -23,8 +23,10 @@ export async function setStatusBarTextColor(text: 'dark' | 'light'): Promise<voi
 
 const CLOSING_ANIMATION_MS = 700
 
-/** iPhones reset the text colour after a camera or browser view has closed. */
-export function restoreStatusBar(): void {
+/**
+ * Sets the text colour of an iPhone's status bar again, which the phone resets when a camera or browser view closes.
+ */
+export function restoreStatusBarTextColor(): void {
   if (platform === 'ios' && currentText === 'light')
     setTimeout(() => setStatusBarTextColor(currentText), CLOSING_ANIMATION_MS)
 }

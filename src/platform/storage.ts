@@ -1,13 +1,13 @@
 import { isNativeApp } from './platform'
 
 /**
- * Synchronous key-value storage. Browsers use `localStorage`. On phones, `openStorage` loads everything into memory,
- * and changes are written in the background: tokens to the system's secure storage, everything else to the app's
- * preferences.
+ * Keys whose values phones keep in the system's secure storage, because they contain tokens. All other values are in
+ * the app's preferences, and in browsers everything is in `localStorage`. Phones load all values into memory at the
+ * start, so that reading is synchronous.
  */
 const SECRET_KEYS = new Set(['accessToken', 'userAll', 'openTokens', 'kvt_token'])
 
-/** Key that marks the app as installed, written at the first start */
+/** Key that is written at the first start after an installation */
 const INSTALLED_KEY = 'installed'
 
 interface PersistentStorage {
@@ -37,36 +37,37 @@ async function openPhoneStorage(): Promise<PersistentStorage> {
     import('@capacitor/preferences'),
     import('@aparajita/capacitor-secure-storage'),
   ])
-  // Tokens are excluded from backups but readable while the phone is locked; otherwise the app would sign out.
+  // Tokens stay out of backups, but can be read while the phone is locked: otherwise, an app started in the background
+  // would sign out.
   await SecureStorage.setDefaultKeychainAccess(KeychainAccess.afterFirstUnlockThisDeviceOnly)
-  // An iPhone's secure storage survives uninstalling, so clear it on a new installation.
+  // Uninstalling the app doesn't clear an iPhone's secure storage, so a new installation does.
   if ((await Preferences.get({ key: INSTALLED_KEY })).value === null) {
     await SecureStorage.clear()
     await Preferences.set({ key: INSTALLED_KEY, value: 'yes' })
   }
   return {
     async read() {
-      const found = new Map<string, string>()
+      const values = new Map<string, string>()
       const { keys } = await Preferences.keys()
       await Promise.all(keys.filter(key => key !== INSTALLED_KEY).map(async (key) => {
         const { value } = await Preferences.get({ key })
         if (value !== null)
-          found.set(key, value)
+          values.set(key, value)
       }))
       for (const key of SECRET_KEYS) {
-        // Values restored from another phone can't be decrypted, so the user must sign in again.
+        // Tokens from another phone's backup can't be decrypted. They count as missing, so the user must sign in again.
         const value = await SecureStorage.getItem(key).catch(() => null)
         if (value !== null)
-          found.set(key, value)
+          values.set(key, value)
       }
-      return found
+      return values
     },
     write: (key, value) => SECRET_KEYS.has(key) ? SecureStorage.setItem(key, value) : Preferences.set({ key, value }),
     remove: key => SECRET_KEYS.has(key) ? SecureStorage.removeItem(key) : Preferences.remove({ key }),
   }
 }
 
-/** Loads the storage. Must finish before the first read. */
+/** Loads all stored values on phones. Must finish before the first value is read. */
 export async function openStorage(): Promise<void> {
   if (!isNativeApp || memory)
     return
@@ -74,14 +75,14 @@ export async function openStorage(): Promise<void> {
   memory = await persistent.read()
 }
 
-/** Queues a write, so that writes are saved in order. */
+/** Saves a change in the background, after all earlier changes. */
 function enqueueWrite(write: () => Promise<unknown>): void {
   pendingWrites = pendingWrites.then(async () => {
     await write()
   }).catch(error => console.error('storage', error))
 }
 
-export function getStorage<T>(key: string): T | undefined {
+export function getStoredValue<T>(key: string): T | undefined {
   const text = memory ? memory.get(key) : localStorage.getItem(key)
   if (text === null || text === undefined)
     return undefined
@@ -93,9 +94,9 @@ export function getStorage<T>(key: string): T | undefined {
   }
 }
 
-export function setStorage(key: string, value: unknown): void {
+export function setStoredValue(key: string, value: unknown): void {
   if (value === undefined)
-    return removeStorage(key)
+    return removeStoredValue(key)
   const text = JSON.stringify(value)
   if (!memory) {
     try {
@@ -110,18 +111,18 @@ export function setStorage(key: string, value: unknown): void {
   enqueueWrite(() => persistent!.write(key, text))
 }
 
-/** Calls `changed` when another tab has changed this key. */
+/** Calls `changed` when the app in another browser tab has changed the value of this key. */
 export function onChangeInOtherTab(key: string, changed: () => void): void {
   window.addEventListener('storage', event => event.key === key && changed())
 }
 
-export function removeStorage(key: string): void {
+export function removeStoredValue(key: string): void {
   if (!memory)
     return localStorage.removeItem(key)
   memory.delete(key)
   enqueueWrite(() => persistent!.remove(key))
 }
 
-export function storedKeys(): string[] {
+export function listStoredKeys(): string[] {
   return memory ? [...memory.keys()] : Array.from({ length: localStorage.length }, (_, place) => localStorage.key(place)!)
 }

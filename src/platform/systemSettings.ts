@@ -9,8 +9,11 @@ export async function open_settings(): Promise<boolean> {
   return true
 }
 
-/** Opens the system's location settings; on iPhones, the app's own settings, which include them. */
-export async function open_location_settings(): Promise<void> {
+/**
+ * Opens the system's location settings; on iPhones, the app's own settings, which include location. Does nothing in
+ * browsers.
+ */
+export async function openLocationSettings(): Promise<void> {
   if (!isNativeApp)
     return
   const { AndroidSettings, IOSSettings, NativeSettings } = await import('capacitor-native-settings')

@@ -2,7 +2,7 @@ import { isNativeApp } from './platform'
 
 const SHORT_MS = 15
 
-/** A short vibration as feedback for a key or long press */
+/** Vibrates briefly, as feedback for a key or a long press. */
 export async function vibrateShort(): Promise<void> {
   if (!isNativeApp)
     return void navigator.vibrate?.(SHORT_MS)

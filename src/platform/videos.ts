@@ -1,16 +1,16 @@
 import { scaleImage } from '@/common/scaleImage'
 
 export interface VideoInfo {
-  /** In seconds */
+  /** The length in seconds */
   duration: number
   width: number
   height: number
 }
 
 const TIMEOUT_MS = 15_000
-/** The position of the preview picture; the very first frame is often black. */
+/** The time in the video at which the preview picture is taken; the very first frame is often black. */
 const POSTER_TIME_S = 0.5
-/** Beyond the end of any video */
+/** A time beyond the end of any video */
 const BEYOND_END_S = 1e7
 
 function waitForEvent(video: HTMLVideoElement, event: string): Promise<void> {
@@ -38,10 +38,10 @@ async function withVideo<Result>(url: string, work: (video: HTMLVideoElement, in
   const loaded = waitForEvent(video, 'loadeddata')
   video.src = url
   try {
-    // Some phones load no data before the video plays.
+    // The video plays, muted, until its first frame has loaded, because some phones load nothing before playing.
     await loaded
     video.pause()
-    // Recordings made in browsers report their length only after seeking to the end.
+    // Videos recorded in browsers have an infinite length until the player has jumped to the end.
     if (video.duration === Infinity)
       await seek(video, BEYOND_END_S)
     return await work(video, { duration: video.duration, width: video.videoWidth, height: video.videoHeight })
@@ -52,11 +52,11 @@ async function withVideo<Result>(url: string, work: (video: HTMLVideoElement, in
   }
 }
 
-/** Reads a video's length and size. Rejects if the device can't play it. */
+/** Returns the length, width and height of a video. Rejects if the device can't play it. */
 export const readVideoInfo = (url: string): Promise<VideoInfo> => withVideo(url, (_, info) => info)
 
-/** Creates a small PNG preview from the beginning of a video. */
-export function createPoster(url: string): Promise<Blob> {
+/** Creates a PNG picture from the beginning of a video, at most 480 pixels on the longer side. */
+export function createVideoPoster(url: string): Promise<Blob> {
   return withVideo(url, async (video, info) => {
     await seek(video, Math.min(POSTER_TIME_S, info.duration / 2))
     const { width, height } = scaleImage(info.width, info.height)

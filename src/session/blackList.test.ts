@@ -3,14 +3,14 @@ import { computed } from 'vue'
 import { getBlackList as askServer } from '@/api/friend'
 import { signInForTest } from '@/data/testAccount'
 import { getItemOwnedBy } from '@/store/cache'
-import { getBlackList, isBlocked, setBlocked } from './blackList'
+import { blockOrUnblockUser, getBlackList, isBlockedByMe } from './blackList'
 
 vi.mock('@/api/friend')
 
 it('knows blocked users even if the server sends only one of the two lists', async () => {
   await signInForTest(7, '林夏')
   vi.mocked(askServer).mockResolvedValue({ code: 200, message: '', data: { myBlackList: [{ id: 8, name: '路人' }] } })
-  const shown = computed(() => isBlocked(8))
+  const shown = computed(() => isBlockedByMe(8))
   expect(shown.value).toBe(false)
   await getBlackList()
   expect(shown.value).toBe(true)
@@ -19,10 +19,10 @@ it('knows blocked users even if the server sends only one of the two lists', asy
 it('keeps a new block when an older response arrives later', async () => {
   await signInForTest(9, '林夏')
   vi.mocked(askServer).mockImplementation(async () => {
-    await setBlocked(8, true)
+    await blockOrUnblockUser(8, true)
     return { code: 200, message: '', data: { myBlackList: [], friendBlackList: [{ id: 5, name: '路人' }] } }
   })
   await getBlackList()
-  expect(isBlocked(8)).toBe(true)
+  expect(isBlockedByMe(8)).toBe(true)
   expect(getItemOwnedBy('blacklistedList', 9)).toEqual([5])
 })

@@ -3,11 +3,11 @@ import type { UserRecord } from '@/wire/account'
 import { shallowRef } from 'vue'
 import { addBlackList, getBlackList as askServer, deleteBlackList } from '@/api/friend'
 import { sameId } from '@/common/ids'
-import { deleteMomentsOf } from '@/data/moments'
+import { deleteUserMomentsAndComments } from '@/data/moments'
 import { getItemOwnedBy, setItemOwnedBy } from '@/store/cache'
 import { useUser } from '@/store/user'
 
-/** Triggers updates of what displays `isBlocked`. */
+/** Increases when a list of blocked users is saved, so that computed values with `isBlockedByMe` are updated */
 const changeCount = shallowRef(0)
 
 function saveList(key: 'blacklist' | 'blacklistedList', owner: number, ids: number[]): void {
@@ -15,20 +15,26 @@ function saveList(key: 'blacklist' | 'blacklistedList', owner: number, ids: numb
   changeCount.value++
 }
 
-/** Creates a function that saves a fetched list, unless it has been changed on this device meanwhile. */
+/**
+ * Creates a function that saves a list fetched from the server, unless the saved list has changed since: the response
+ * is outdated then. Call it before sending the request.
+ */
 function createListSaver(key: 'blacklist' | 'blacklistedList', owner: number) {
   const serializeSaved = () => JSON.stringify(getItemOwnedBy(key, owner))
   const before = serializeSaved()
   return (people: UserRecord[]) => serializeSaved() === before && saveList(key, owner, people.map(({ id }) => id))
 }
 
-/** Fetches whom the user has blocked and who has blocked the user, saves both lists and returns the first. */
+/**
+ * Fetches two lists from the server and saves them: the users that the signed-in user has blocked, and those that have
+ * blocked the signed-in user. Returns the first list.
+ */
 export async function getBlackList(): Promise<UserRecord[]> {
   const { user } = useUser()
   if (!user)
     return []
   const save = { blacklist: createListSaver('blacklist', user.id), blacklistedList: createListSaver('blacklistedList', user.id) }
-  // If a list is missing, the other one is still valid.
+  // If the server sends only one of the lists, the other one counts as empty.
   const { myBlackList = [], friendBlackList = [] } = (await askServer()).data
   save.blacklist(myBlackList)
   save.blacklistedList(friendBlackList)
@@ -37,19 +43,18 @@ export async function getBlackList(): Promise<UserRecord[]> {
 
 const blockedUsersOf = (me: number) => getItemOwnedBy('blacklist', me) ?? []
 
-/** Whether the signed-in user has blocked this user */
-export function isBlocked(id: Id): boolean {
+export function isBlockedByMe(id: Id): boolean {
   const { user } = useUser()
   void changeCount.value
-  return !!user && blockedUsersOf(user.id).some(one => sameId(one, id))
+  return !!user && blockedUsersOf(user.id).some(blockedId => sameId(blockedId, id))
 }
 
-/** Blocks or unblocks a user. */
-export async function setBlocked(id: Id, blocked: boolean): Promise<void> {
+/** Blocks or unblocks a user on the server. Blocking also deletes that user's moments from this device. */
+export async function blockOrUnblockUser(id: Id, blocked: boolean): Promise<void> {
   const me = useUser().user!.id
   await (blocked ? addBlackList(id) : deleteBlackList(id))
-  const others = blockedUsersOf(me).filter(one => !sameId(one, id))
+  const others = blockedUsersOf(me).filter(blockedId => !sameId(blockedId, id))
   saveList('blacklist', me, blocked ? [...others, Number(id)] : others)
   if (blocked)
-    await deleteMomentsOf(id)
+    await deleteUserMomentsAndComments(id)
 }

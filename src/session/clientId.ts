@@ -1,11 +1,14 @@
 import { getPushClientId } from '@/platform/push'
 import { getItem, setItem } from '@/store/cache'
 
-/** The id shared by all browsers and phones without a push service */
+/** The client id of all devices that have no push service, such as browsers */
 const SHARED_CLIENT_ID = 'H5'
 const TIMEOUT_MS = 3000
 
-/** Returns the push service's id of this installation. Gives up after a timeout, so that signing in isn't delayed. */
+/**
+ * Returns the id that the push service has given to this installation. Without a push service, or if it doesn't answer
+ * in time, returns `SHARED_CLIENT_ID`, so that signing in isn't delayed.
+ */
 export async function get_clientid(): Promise<string> {
   const savedId = getItem('clientid')
   if (savedId)

@@ -17,7 +17,7 @@ const PUBLIC_ROUTES = new Set([
   '/pages/auth/uso_emergencial',
   '/pages/aliyun_web/aliyun_web',
   '/pages/auth/kvt_password',
-  // Shown when the user denies the photo permission while registering
+  // This page opens after a permission was refused, such as for choosing an avatar while registering.
   '/pages/welfare/permission_box',
 ])
 
@@ -25,7 +25,10 @@ export function isPublicRoute(url: string): boolean {
   return PUBLIC_ROUTES.has(url.split('?')[0])
 }
 
-/** Sends users who aren't signed in to the welcome page when they open a page that isn't public. Going back is always allowed. */
+/**
+ * Prevents users that aren't signed in from opening pages that need an account: opens the welcome page instead. Going
+ * back is always allowed.
+ */
 export function RouteGuard(): void {
   const root = useRoot()
   const user = useUser()

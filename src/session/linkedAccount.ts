@@ -5,8 +5,8 @@ import { useRoot } from '@/store/root'
 import { get_kvt_user } from './records'
 
 /**
- * Ensures that a Quorvel account is linked, which points, gifts and charity need. Otherwise opens the page for linking
- * one. Returns whether the user can continue.
+ * Returns whether the user has linked a Quorvel account, which points, gifts and charity need. Otherwise opens the page
+ * for linking one.
  */
 export async function ensureLinkedAccount(): Promise<boolean> {
   if (useRoot().kvt_user.kvtUsername)
@@ -28,4 +28,4 @@ export async function ensureLinkedAccount(): Promise<boolean> {
   }
 }
 
-export const withLinkedAccount = (open: () => unknown) => async () => await ensureLinkedAccount() && open()
+export const wrapWithLinkedAccountCheck = (open: () => unknown) => async () => await ensureLinkedAccount() && open()

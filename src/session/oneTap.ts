@@ -4,7 +4,9 @@ import { confirm, hint_text, withLoadingMask } from '@/frame/overlays'
 import { getSimPhoneNumber, requestCarrierProof } from '@/platform/oneTap'
 import { login_call_back } from './signIn'
 
-/** Signs in with the number of the phone's SIM card, verified by the carrier. */
+/**
+ * After confirmation, signs in with the phone number of the SIM card, which the carrier verifies instead of a password.
+ */
 export async function get_quick(): Promise<void> {
   const number = getSimPhoneNumber()
   if (!number)

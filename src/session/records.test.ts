@@ -5,7 +5,7 @@ import { getUserInfo, getVipUserInfo } from '@/api/user'
 import { setItem } from '@/store/cache'
 import { useRoot } from '@/store/root'
 import { useUser } from '@/store/user'
-import { get_userInfo, get_vip_user, updateOwnRecord } from './records'
+import { get_userInfo, get_vip_user, storeOwnProfileChange } from './records'
 import '@/data/testAccount'
 
 vi.mock('@/api/user')
@@ -25,7 +25,7 @@ it('keeps the latest data when responses overtake each other or the user makes c
   useUser().SET_USER(me)
   vi.mocked(getUserInfo).mockReturnValueOnce(answer(me)).mockRejectedValue(new Error('offline'))
   const asked = get_userInfo()
-  updateOwnRecord({ name: '安娜' })
+  storeOwnProfileChange({ name: '安娜' })
   await asked
   expect(useUser().user?.name).toBe('安娜')
 })

@@ -1,39 +1,42 @@
 import type { CurrentUser, KvtUser, KvtVipUser } from '@/wire/user'
 import { generateKvt } from '@/api/login'
 import { getUserInfo, getUserInfoRegister, getUserVipByUid, getVipUserInfo, kvtUser } from '@/api/user'
-import { applyLatestOnly } from '@/common/flow/latestOnly'
-import { readDevice } from '@/platform/device'
+import { ignoreOutdatedResponses } from '@/common/flow/ignoreOutdatedResponses'
+import { getDeviceInfo } from '@/platform/device'
 import { getItem, setItem, setItemOwnedBy } from '@/store/cache'
 import { useRoot } from '@/store/root'
 import { setUserAlls } from '@/store/token'
 import { useUser } from '@/store/user'
 
 /**
- * Data of the signed-in account besides its contacts, saved for the next start and in the store. A failed fetch rejects
- * and changes nothing.
+ * The signed-in user's profile, linked Quorvel account and memberships. Fetched data is put into the store and saved
+ * for the next start. A failed fetch rejects and changes nothing.
  */
 
-function saveOwnRecord(user: CurrentUser): void {
+function saveOwnProfile(user: CurrentUser): void {
   useUser().SET_USER(user)
   setUserAlls(user)
 }
 
-const ownRecords = applyLatestOnly(saveOwnRecord)
+const profileRequests = ignoreOutdatedResponses(saveOwnProfile)
 
 export async function get_userInfo(quiet = true): Promise<CurrentUser> {
   const request = getUserInfo(quiet).then(({ data }) => data)
-  await ownRecords.track(request)
+  await profileRequests.track(request)
   return request
 }
 
-/** Applies a profile change that the server has accepted. */
-export function updateOwnRecord(changed: Partial<CurrentUser>): void {
-  saveOwnRecord({ ...useUser().user!, ...changed })
-  if (ownRecords.invalidate())
+/** Changes the profile stored on this device after the server has accepted the change. */
+export function storeOwnProfileChange(changed: Partial<CurrentUser>): void {
+  saveOwnProfile({ ...useUser().user!, ...changed })
+  if (profileRequests.invalidate())
     get_userInfo().catch(error => console.debug('own record', error))
 }
 
-/** Returns the linked Quorvel account. A saved one is fetched again only with `force`. */
+/**
+ * Returns the linked Quorvel account, whose `kvtUsername` is empty if there is none. An account saved on this device is
+ * fetched again only with `force`.
+ */
 export async function get_kvt_user(force = false): Promise<KvtUser> {
   const savedAccount = getItem('kvt_user')
   if (savedAccount?.kvtUsername && !force)
@@ -44,12 +47,12 @@ export async function get_kvt_user(force = false): Promise<KvtUser> {
   return data
 }
 
-const memberships = applyLatestOnly((data: KvtVipUser) => {
+const memberships = ignoreOutdatedResponses((data: KvtVipUser) => {
   setItem('kvt_vip_user', data)
   useRoot().kvt_vip_user = data
 })
 
-/** The days and points of the Quorvel membership; undefined without a linked account */
+/** Fetches the days and points of the Quorvel membership. Returns undefined without a linked Quorvel account. */
 export async function get_vip_user(): Promise<KvtVipUser | undefined> {
   const username = getItem('kvt_user')?.kvtUsername
   if (!username)
@@ -59,24 +62,24 @@ export async function get_vip_user(): Promise<KvtVipUser | undefined> {
   return request
 }
 
-/** Fetches this device's token for Quorvel services; undefined without a linked account. */
+/** Fetches and saves this device's token for Quorvel services. Returns undefined without a linked Quorvel account. */
 export async function get_generateKvt(): Promise<string | undefined> {
   if (!getItem('kvt_user')?.kvtUsername)
     return undefined
-  const { data } = await generateKvt(await readDevice())
+  const { data } = await generateKvt(await getDeviceInfo())
   const token = data.tokenHead + data.token
   setItem('kvt_token', token)
   return token
 }
 
-/** Saves the user data that mini-programs receive. */
-export async function saveMiniProgramUser(): Promise<void> {
+/** Fetches the user data that mini-programs receive, and saves it on this device. */
+export async function refreshMiniProgramUser(): Promise<void> {
   const { user } = useUser()
   if (user)
     setItemOwnedBy('userRegister', user.id, (await getUserInfoRegister()).data)
 }
 
-/** Whether the user is a Daresk member */
+/** Fetches and saves whether the user is a Daresk member, which is `flag` in the result. */
 export async function get_qv_vip_user(): Promise<{ flag: boolean } | undefined> {
   const { user } = useUser()
   if (!user)

@@ -1,18 +1,18 @@
 import type { CurrentUser } from '@/wire/user'
 
 /**
- * What signing in starts and signing out ends. `main.ts` registers the database and the messaging, which this folder
- * can't import.
+ * The database and the message connection, which signing in opens and signing out closes. `main.ts` sets these
+ * functions, because this folder must not import the messaging.
  */
 export interface SessionServices {
   /** Opens the user's database. Rejects if that fails. */
   openStore: (user: CurrentUser) => Promise<void>
   closeStore: () => Promise<void>
-  /** Connects in the background. */
+  /** Starts connecting to the message server and doesn't wait for the connection. */
   connect: () => void
-  /** Disconnects and waits for running packet handlers. */
+  /** Disconnects from the message server and waits until received packets have been handled. */
   disconnect: () => Promise<void>
-  /** Fetches what arrived while the app was away. */
+  /** Fetches the messages that arrived while the app was away. */
   catchUp: () => Promise<void>
 }
 

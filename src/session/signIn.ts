@@ -1,22 +1,22 @@
 import type { SignInReply } from '@/wire/login'
 import type { CurrentUser } from '@/wire/user'
-import { ApiError, isUnanswered } from '@/api/client'
+import { ApiError, isNoResponseError } from '@/api/client'
 import { DatabaseFull } from '@/db/database'
-import { hint_text, showLoading } from '@/frame/overlays'
+import { hint_text, showLoadingMask } from '@/frame/overlays'
 import { ENTRY_PAGE, WELCOME_PAGE } from '@/frame/stack/routes'
 import { navigate } from '@/frame/stack/stack'
-import { STORAGE_FULL } from '@/frame/submit'
+import { STORAGE_FULL_MESSAGE } from '@/frame/submit'
 import { setUserAll } from '@/store/token'
 import { useUser } from '@/store/user'
 import { enqueueAccountChange } from './accountQueue'
 import { getBlackList } from './blackList'
 import { get_kvt_user } from './records'
 import { sessionServices } from './services'
-import { sessionState, showAsFetching } from './sessionState'
-import { closeServices, signOutLocally } from './signOut'
-import { hasAccountData, loadAccountDataOnce, toastIfRefused } from './syncAccount'
+import { sessionState, showListsAsLoadingDuring } from './sessionState'
+import { closeSessionServices, signOutLocally } from './signOut'
+import { hasAccountData, storeAccountDataIfMissing, toastIfRefused } from './syncAccount'
 
-/** After this time the chat list is shown while messages are still arriving. */
+/** After signing in, the loading mask disappears at the latest after this time, even if messages are still arriving. */
 const CATCH_UP_TIMEOUT_MS = 3000
 
 const SWITCHING_ACCOUNT = '切换账号中...'
@@ -24,8 +24,9 @@ const SWITCHING_ACCOUNT = '切换账号中...'
 const wait = (ms: number) => new Promise<void>(resolve => setTimeout(resolve, ms))
 
 /**
- * Completes every kind of sign-in. Ends on the chat tab, or signed out if a step fails. If a user is signed in already,
- * switches to the new account.
+ * Finishes signing in after the server has accepted the user, by whatever method: opens the database, loads the
+ * contacts and opens the chat tab. If a step fails, the user is signed out. If another user is signed in already,
+ * switches accounts, and switches back if that fails.
  */
 export async function login_call_back({ token, data: account }: SignInReply): Promise<void> {
   if (!token || !account?.id)
@@ -35,7 +36,7 @@ export async function login_call_back({ token, data: account }: SignInReply): Pr
 
 async function changeAccount(token: string, account: CurrentUser): Promise<void> {
   const user = useUser()
-  const hideLoading = showLoading(SWITCHING_ACCOUNT)
+  const hideLoading = showLoadingMask(SWITCHING_ACCOUNT)
   const previous = { token: user.token, user: user.user! }
   try {
     await signOutLocally()
@@ -43,7 +44,7 @@ async function changeAccount(token: string, account: CurrentUser): Promise<void>
     // Closes all pages of the previous account.
     navigate('reLaunch', WELCOME_PAGE)
     await openAccount(token, account, SWITCHING_ACCOUNT).catch(async (error) => {
-      // The previous sign-in is still valid, so return to it.
+      // The previous account's token is still valid, so switch back to that account.
       await openAccount(previous.token, previous.user, SWITCHING_ACCOUNT).catch(() => {})
       throw error
     })
@@ -54,19 +55,22 @@ async function changeAccount(token: string, account: CurrentUser): Promise<void>
   }
 }
 
-/** A connection error doesn't matter if the contacts are stored on this device. */
-const canWorkOffline = (error: unknown, { id }: CurrentUser) => hasAccountData(id) && isUnanswered(error)
+/**
+ * Whether signing in can go on after this error: the server can't be reached, but the contacts are stored on this
+ * device.
+ */
+const canWorkOffline = (error: unknown, { id }: CurrentUser) => hasAccountData(id) && isNoResponseError(error)
 
 async function openAccount(token: string, account: CurrentUser, notice = '初始化本地数据库'): Promise<void> {
   const user = useUser()
-  const hideLoading = showLoading(notice)
+  const hideLoading = showLoadingMask(notice)
   try {
-    await closeServices()
+    await closeSessionServices()
     user.SET_TOKEN(token)
     user.SET_USER(account)
     await openStore(account)
-    await loadAccountDataOnce(account.id).catch(error => canWorkOffline(error, account) || cancelSignIn(error))
-    // Saved only now, so that a failed sign-in isn't offered in the account list.
+    await storeAccountDataIfMissing(account.id).catch(error => canWorkOffline(error, account) || cancelSignIn(error))
+    // Added to the saved accounts only now, so that the list for switching accounts doesn't offer a failed sign-in.
     setUserAll({ ...account, token })
     sessionState.phase = 'ready'
     sessionServices.connect()
@@ -78,15 +82,20 @@ async function openAccount(token: string, account: CurrentUser, notice = '初始
   }
 }
 
-/** Loads the rest in the background. Pages that need it fetch it again if this fails. */
+/**
+ * Loads missed messages, blocked users and the linked Quorvel account in the background. If a request fails, the pages
+ * that need the data fetch it again.
+ */
 function loadRemainingData(): void {
-  const hideLoading = showLoading('初始化离线消息')
-  Promise.race([inBackground('catch up', () => showAsFetching(sessionServices.catchUp())), wait(CATCH_UP_TIMEOUT_MS)]).then(hideLoading)
-  inBackground('block lists', getBlackList)
-  inBackground('sister platform', () => get_kvt_user(true))
+  const hideLoading = showLoadingMask('初始化离线消息')
+  Promise.race([runInBackground('catch up', () => showListsAsLoadingDuring(sessionServices.catchUp())), wait(CATCH_UP_TIMEOUT_MS)]).then(hideLoading)
+  runInBackground('block lists', getBlackList)
+  runInBackground('sister platform', () => get_kvt_user(true))
 }
 
-/** Opens the user's database. If that fails, reloads the app, whose start offers to retry or repair it. */
+/**
+ * Opens the user's database. If that fails, reloads the app, which then offers to try again or to rebuild the database.
+ */
 async function openStore(account: CurrentUser): Promise<void> {
   try {
     await sessionServices.openStore(account)
@@ -98,24 +107,27 @@ async function openStore(account: CurrentUser): Promise<void> {
   }
 }
 
-/** Signs out again if the contacts couldn't be loaded or stored. */
+/**
+ * Signs out again, because the contacts couldn't be loaded or stored, and rejects with an error that has been shown to
+ * the user.
+ */
 async function cancelSignIn(error: unknown): Promise<never> {
   await signOutLocally()
   if (!(error instanceof ApiError)) {
     console.error('account data', error)
-    throw showError(error instanceof DatabaseFull ? STORAGE_FULL : '本地数据没有保存，请重试')
+    throw showError(error instanceof DatabaseFull ? STORAGE_FULL_MESSAGE : '本地数据没有保存，请重试')
   }
   toastIfRefused(error)
   throw error
 }
 
-/** Shows an error and returns it as an `ApiError`, which callers don't show again. */
-function showError(why: string): ApiError {
-  hint_text(why)
-  return new ApiError(why, 0)
+/** Shows a message and returns it as an `ApiError`, because callers don't show errors of that class again. */
+function showError(message: string): ApiError {
+  hint_text(message)
+  return new ApiError(message, 0)
 }
 
-async function inBackground(name: string, run: () => Promise<unknown>): Promise<void> {
+async function runInBackground(name: string, run: () => Promise<unknown>): Promise<void> {
   try {
     await run()
   }

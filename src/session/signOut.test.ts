@@ -5,8 +5,8 @@ import { getItem, setItem } from '@/store/cache'
 import { trackStores } from '@/store/resetStores'
 import { useRoot } from '@/store/root'
 import { useUser } from '@/store/user'
-import { endPendingTokens } from './endTokens'
-import { cancelAccount, logout, remove_user_no } from './signOut'
+import { deleteAccountAndLocalData, logout, remove_user_no } from './signOut'
+import { retryTokenInvalidations } from './tokenInvalidation'
 import '@/data/testAccount'
 
 vi.hoisted(() => vi.stubEnv('VITE_BASE_URL', 'https://im.example.com'))
@@ -48,11 +48,11 @@ it('signs out while offline and invalidates the token later', async () => {
   expect([useUser().token, getItem('accessToken'), getItem('openTokens')]).toEqual(['', undefined, ['left']])
 
   fetch.mockResolvedValueOnce(new Response('', { status: 502 }))
-  await endPendingTokens()
+  await retryTokenInvalidations()
   expect(getItem('openTokens')).toEqual(['left'])
 
   fetch.mockResolvedValueOnce(new Response('{"code":200}'))
-  await endPendingTokens()
+  await retryTokenInvalidations()
   expect(new Headers(fetch.mock.lastCall![1]!.headers).get('access-token')).toBe('left')
   expect(getItem('openTokens')).toEqual([])
 })
@@ -70,6 +70,6 @@ it.each([
   answers.forEach(answer => answer instanceof Response ? fetch.mockResolvedValueOnce(answer) : fetch.mockRejectedValueOnce(answer))
   vi.stubGlobal('fetch', fetch)
 
-  await cancelAccount().catch(() => {})
+  await deleteAccountAndLocalData().catch(() => {})
   expect([getItem('7_FILLED'), getItem('userAll')!.map(({ id }) => id)]).toEqual(left)
 })

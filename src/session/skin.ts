@@ -4,7 +4,10 @@ import { get_user_skin_A } from '@/frame/tabBar/skin'
 import { setItem } from '@/store/cache'
 import { useUser } from '@/store/user'
 
-/** Applies the saved skin. With `fetch`, also the one that the user has selected on another device. */
+/**
+ * Applies the skin saved on this device. With `fetch`, then also fetches and applies the skin that the user has
+ * selected, perhaps on another device.
+ */
 export async function get_user_skin(fetch = false): Promise<void> {
   get_user_skin_A()
   if (!fetch || !useUser().token)
@@ -14,8 +17,8 @@ export async function get_user_skin(fetch = false): Promise<void> {
   get_user_skin_A()
 }
 
-/** Applies the user's skin on signing in and removes it on signing out. */
-export function applySkinOfUser(): void {
+/** Whenever a user signs in, applies the skin that the user has selected; after signing out, the classic one. */
+export function syncSkinWithUser(): void {
   const user = useUser()
   watch(() => user.token, () => get_user_skin(true).catch(error => console.debug('skin', error)), { immediate: true })
 }

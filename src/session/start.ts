@@ -3,22 +3,22 @@ import { missingContacts } from '@/data/missingContacts'
 import { damagedDatabaseOf } from '@/db/connection'
 import { currentDatabase } from '@/db/currentDatabase'
 import { DatabaseBusy, DatabaseFull } from '@/db/database'
-import { markDamaged } from '@/db/upkeep/openOrRepair'
+import { markDatabaseDamaged } from '@/db/upkeep/openOrRepair'
 import { onAppEvent } from '@/frame/appEvents'
-import { confirm, hint_text, showLoading } from '@/frame/overlays'
+import { confirm, hint_text, showLoadingMask } from '@/frame/overlays'
 import { pages } from '@/frame/stack/stack'
 import { onChangeInOtherTab, onStorageFull } from '@/platform/storage'
 import { removeSavedAccount, setUserAll } from '@/store/token'
 import { useUser } from '@/store/user'
 import { enqueueAccountChange } from './accountQueue'
-import { endPendingTokens } from './endTokens'
 import { isPublicRoute, RouteGuard } from './guard'
 import { sessionServices } from './services'
-import { sessionState, showAsFetching } from './sessionState'
+import { sessionState, showListsAsLoadingDuring } from './sessionState'
 import { logout, remove_user } from './signOut'
-import { hasAccountData, loadAccountDataOnce, refreshAccount } from './syncAccount'
+import { hasAccountData, refreshAccountDataIfDue, storeAccountDataIfMissing } from './syncAccount'
+import { retryTokenInvalidations } from './tokenInvalidation'
 
-const REBUILD_DATABASE = '本地数据一直无法打开。重新建立后，能读取的内容会保留，聊天记录会从服务器恢复。'
+const REBUILD_MESSAGE = '本地数据一直无法打开。重新建立后，能读取的内容会保留，聊天记录会从服务器恢复。'
 
 function explainError(error: unknown): string {
   if (error instanceof DatabaseBusy)
@@ -26,7 +26,7 @@ function explainError(error: unknown): string {
   return error instanceof DatabaseFull ? '手机存储空间不足，本地数据无法打开，请清理后重试。' : '本地数据暂时无法打开，请重试。'
 }
 
-/** After this many failures the user is offered to rebuild the database. */
+/** If opening the database fails more often than this, the user is offered to rebuild it instead of trying again. */
 const MAX_ATTEMPTS = 2
 
 /**
@@ -46,21 +46,24 @@ async function openStore(): Promise<boolean> {
       console.error('database', error)
       sessionState.phase = 'failed'
       const shouldRebuild = tries > MAX_ATTEMPTS && !(error instanceof DatabaseBusy || error instanceof DatabaseFull)
-      const [why, confirmText] = shouldRebuild ? [REBUILD_DATABASE, '重新建立'] : [explainError(error), '重试']
-      if (!await confirm(why, { title: '温馨提示', confirmText, cancelText: '退出登录', ignoresBackKey: true }))
+      const [message, confirmText] = shouldRebuild ? [REBUILD_MESSAGE, '重新建立'] : [explainError(error), '重试']
+      if (!await confirm(message, { title: '温馨提示', confirmText, cancelText: '退出登录', ignoresBackKey: true }))
         return false
       if (shouldRebuild)
-        markDamaged(user.id)
+        markDatabaseDamaged(user.id)
     }
   }
 }
 
-/** Offers to repair a damaged database by restarting; everything readable is kept. */
+/**
+ * When the open database turns out to be damaged, marks it for repair at the next start and offers to restart now. The
+ * repair keeps everything that is readable.
+ */
 async function offerRepair(): Promise<void> {
   const userId = damagedDatabaseOf.value
   if (!userId || userId !== currentDatabase.value?.userId)
     return
-  markDamaged(userId)
+  markDatabaseDamaged(userId)
   if (await confirm('本机的聊天记录有损坏，重新打开应用后会自动修复。', { title: '温馨提示', confirmText: '立即修复', cancelText: '稍后' }))
     location.reload()
 }
@@ -71,8 +74,8 @@ let retryTimer: ReturnType<typeof setTimeout> | undefined
 let currentFetch: Promise<void> | undefined
 
 /**
- * Loads the contacts if the app was closed during the first sign-in. Retries until they are stored; meanwhile the app
- * shows that they are missing.
+ * Loads the contacts if this device doesn't have them, because the app was closed during the first sign-in. Retries
+ * until they are stored; meanwhile the app shows that they are missing.
  */
 function loadMissingContacts(quiet = true): Promise<void> {
   currentFetch ??= fetchContacts(quiet).finally(() => currentFetch = undefined)
@@ -85,12 +88,12 @@ async function fetchContacts(quiet: boolean): Promise<void> {
   const db = currentDatabase.value
   if (!user || hasAccountData(user.id) || db?.userId !== user.id)
     return
-  // A manual retry waits for a background attempt, then reports its own result.
+  // For the retry button: waits until a background attempt has ended, then starts another one that shows its error.
   const missing = { db, fetch: () => (currentFetch ?? Promise.resolve()).then(() => loadMissingContacts(false)) }
-  // A background attempt must not hide the retry button.
+  // Attempts in the background keep the retry button visible instead of showing that the contacts are loading.
   missingContacts.value = { ...missing, isLoading: !quiet || !missingContacts.value }
   try {
-    await loadAccountDataOnce(user.id, quiet)
+    await storeAccountDataIfMissing(user.id, quiet)
     missingContacts.value = undefined
   }
   catch (error) {
@@ -100,7 +103,7 @@ async function fetchContacts(quiet: boolean): Promise<void> {
   }
 }
 
-/** Signs out even if the server can't be reached, because the database didn't open. */
+/** Signs out on this device even if the server can't be reached, because the app is useless without its database. */
 async function forceSignOut(): Promise<void> {
   const { user } = useUser()
   try {
@@ -114,11 +117,14 @@ async function forceSignOut(): Promise<void> {
   }
 }
 
-/** Restores the saved sign-in, or opens the welcome page. */
+/**
+ * At the start, restores the saved sign-in: opens the database and connects. Without a saved sign-in, opens the welcome
+ * page.
+ */
 export async function ISLOGIN(): Promise<void> {
   const user = useUser()
   if (!user.token) {
-    // Reloading the registration page continues there.
+    // Some pages, such as registration, need no sign-in: after a reload, the user continues there.
     if (isPublicRoute(pages.at(-1)!.url))
       sessionState.phase = 'out'
     else
@@ -128,21 +134,21 @@ export async function ISLOGIN(): Promise<void> {
   if (!await openStore())
     return forceSignOut()
   if (!hasAccountData(user.user!.id))
-    await loadMissingContacts().finally(showLoading('初始化本地数据库'))
-  // The server may have rejected the token meanwhile.
+    await loadMissingContacts().finally(showLoadingMask('初始化本地数据库'))
+  // While the contacts were loading, the server may have rejected the token, which signs the user out.
   if (!user.token)
     return
-  // Needed after a sign-in that ended with a reload because the database didn't open.
+  // Adds the account to the saved ones, in case the sign-in was interrupted by a reload before it could do so.
   setUserAll({ ...user.user!, token: user.token })
   sessionState.phase = 'ready'
   sessionServices.connect()
-  showAsFetching(sessionServices.catchUp()).catch(error => console.error('catch up', error))
+  showListsAsLoadingDuring(sessionServices.catchUp()).catch(error => console.error('catch up', error))
 }
 
 const WARNING_INTERVAL_MS = 60_000
 let lastWarningAt = -Infinity
 
-/** Warns that drafts and the sign-in can't be saved. */
+/** Warns that the storage is full, so that drafts and the sign-in may be lost; at most once a minute. */
 function warnStorageFull(): void {
   if (performance.now() - lastWarningAt < WARNING_INTERVAL_MS)
     return
@@ -156,11 +162,11 @@ export async function init(): Promise<void> {
   for (const event of ['networkBack', 'appShow', 'channelConnected'] as const)
     onAppEvent(event, () => sessionState.phase === 'ready' && loadMissingContacts())
   for (const event of ['appShow', 'channelConnected'] as const)
-    onAppEvent(event, () => sessionState.phase === 'ready' && refreshAccount())
-  endPendingTokens()
-  onAppEvent('networkBack', endPendingTokens)
-  onAppEvent('appShow', endPendingTokens)
-  // Another tab has changed the account, so this tab's user no longer matches the stored data.
+    onAppEvent(event, () => sessionState.phase === 'ready' && refreshAccountDataIfDue())
+  retryTokenInvalidations()
+  onAppEvent('networkBack', retryTokenInvalidations)
+  onAppEvent('appShow', retryTokenInvalidations)
+  // Another browser tab has signed in or out, so the user of this tab no longer matches the stored data.
   onChangeInOtherTab('accessToken', () => useUser().token && location.reload())
   watch([damagedDatabaseOf, currentDatabase], offerRepair, { immediate: true })
   await ISLOGIN()

@@ -17,13 +17,18 @@ function randomText(): string {
   }).join('')
 }
 
-/** Encodes a token as the server expects it: padded with random characters, reversed and encrypted. */
+/**
+ * Encodes a saved account's token as the server expects it for switching accounts: padded with random characters,
+ * reversed and encrypted.
+ */
 function encodeToken(token: string): string {
   return get_encryption([...randomText() + token + randomText()].reverse().join(''))
 }
 
-/** Switches to a saved account, or removes it from the list if its sign-in has expired. */
-export async function switchToAccount({ token, ...account }: AccountEntry): Promise<void> {
+/**
+ * Switches to a saved account. If its sign-in has expired, tells the user and removes the account from the saved ones.
+ */
+export async function switchToSavedAccount({ token, ...account }: AccountEntry): Promise<void> {
   const { data } = await withLoadingMask('切换账号中...', askServer(encodeToken(token)))
   if (data.flag)
     return login_call_back({ code: 200, message: '', token, data: account as typeof account & AccountEntry })

@@ -11,12 +11,15 @@ import { getBlackList } from './blackList'
 import { get_clientid } from './clientId'
 import { get_userInfo } from './records'
 
-/** Whether the user's contacts are stored on this device */
+/** Whether the user's contacts and groups have been stored on this device */
 export const hasAccountData = (userId: number): boolean => getItem(`${userId}_FILLED`) ?? false
 
 const LISTS = ['friendList', 'bothList', 'contactList'] as const
 
-/** Pause between two refreshes; longer if fetching takes long, as with large accounts */
+/**
+ * Shortest pause between two automatic refreshes of the contacts. For large accounts, which take long to fetch, the
+ * pause is longer.
+ */
 const MIN_INTERVAL_MS = 10_000
 const INTERVAL_PER_DURATION = 100
 let nextRefreshAt = -Infinity
@@ -25,7 +28,7 @@ async function fetchAccountData(quiet: boolean) {
   const startedAt = performance.now()
   const clientId = await get_clientid()
   const [first, second] = await Promise.all([getData(clientId, quiet), getDataSecond(quiet)])
-  // A response without any of these lists is broken; storing it would delete all contacts.
+  // A response that contains none of the contact lists is broken; storing it would delete all contacts.
   if (!LISTS.some(name => first.data?.[name]))
     throw new ApiError('', 0)
   const now = performance.now()
@@ -33,8 +36,11 @@ async function fetchAccountData(quiet: boolean) {
   return { ...first.data, ...second.data }
 }
 
-/** Fetches the account's contacts and stores them if this device doesn't have them yet. */
-export async function loadAccountDataOnce(userId: number, quiet = false): Promise<void> {
+/**
+ * Fetches the account's contacts and groups, but stores them only if this device doesn't have them yet. Rejects if the
+ * request fails, even if they are stored already.
+ */
+export async function storeAccountDataIfMissing(userId: number, quiet = false): Promise<void> {
   const db = database()
   const data = await fetchAccountData(quiet)
   if (hasAccountData(userId))
@@ -43,13 +49,19 @@ export async function loadAccountDataOnce(userId: number, quiet = false): Promis
   setItem(`${userId}_FILLED`, true)
 }
 
-/** Asks the user to sign in again after a refusal, which means that the server no longer knows the account. */
+/**
+ * If the server has refused a request for the account's data, it no longer knows the account: shows that the user must
+ * sign in again.
+ */
 export function toastIfRefused(error: unknown): void {
   if (isRefusal(error))
     toast('验证失败，请重新登录。')
 }
 
-/** Replaces contacts, groups and avatars with the server's current data. Messages aren't touched. */
+/**
+ * Fetches the contacts, groups and avatars when the user asks for it, and replaces those on this device. Messages
+ * aren't touched.
+ */
 export async function reloadAccountData(): Promise<void> {
   const db = database()
   getBlackList().catch(error => console.debug('block lists', error))
@@ -62,7 +74,10 @@ export async function reloadAccountData(): Promise<void> {
 }
 
 const MAX_ATTEMPTS = 3
-/** Tables that the user can also change on this device */
+/**
+ * Tables with account data that the user can also change on this device. If one changes during a refresh, the response
+ * is outdated.
+ */
 const USER_EDITABLE_TABLES: readonly TableName[] = ['Users', 'Friends', 'Boths', 'Groups', 'Members', 'Officials', 'MomentPermision', 'Disturbs']
 
 let refreshTimer: ReturnType<typeof setTimeout> | undefined
@@ -73,7 +88,8 @@ async function refreshOnce(db: Database): Promise<boolean> {
   const stopListening = onTablesChanged(tables => changed ||= USER_EDITABLE_TABLES.some(table => tables.has(table)))
   try {
     const data = await fetchAccountData(true)
-    // Don't store a response from before a local change, which would undo it.
+    // If the user has changed something on this device since the request, the response is outdated, and storing it
+    // would undo the change.
     return await storeAccountData(data, db, () => changed)
   }
   finally {
@@ -88,21 +104,21 @@ async function refreshWithRetry(db: Database): Promise<void> {
     if (await refreshOnce(db))
       return
   }
-  refreshTimer = setTimeout(refreshAccount, MIN_INTERVAL_MS)
+  refreshTimer = setTimeout(refreshAccountDataIfDue, MIN_INTERVAL_MS)
 }
 
 /**
- * Fetches changes made on other devices for which no packets are sent, such as remarks, mutes and blocked users. Called
- * when the app comes to the front or reconnects; does nothing if the last refresh was recent.
+ * Fetches changes made on other devices about which the server sends no packets, such as remarks, mutes and blocked
+ * users. Called when the app comes to the front or reconnects. If the last refresh was recent, postpones this one.
  */
-export async function refreshAccount(): Promise<void> {
+export async function refreshAccountDataIfDue(): Promise<void> {
   clearTimeout(refreshTimer)
   const db = currentDatabase.value
   if (!db || currentRefresh || !hasAccountData(db.userId))
     return currentRefresh
-  const rest = nextRefreshAt - performance.now()
-  if (rest > 0) {
-    refreshTimer = setTimeout(refreshAccount, rest)
+  const remainingMs = nextRefreshAt - performance.now()
+  if (remainingMs > 0) {
+    refreshTimer = setTimeout(refreshAccountDataIfDue, remainingMs)
     return
   }
   currentRefresh = refreshWithRetry(db).catch(error => console.debug('account data', error)).finally(() => currentRefresh = undefined)

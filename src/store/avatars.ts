@@ -5,10 +5,10 @@ import { getItem, setItem } from './cache'
 
 type AvatarKey = `avatar_${Id}` | `group_${Id}`
 
-/** How often each avatar has changed; reactive, so that displayed avatars update */
+/** Versions of the avatars that have changed since the start; reactive, so that displayed avatars update */
 const versions = reactive(new Map<AvatarKey, number>())
 
-/** Cache of the stored versions, for fast scrolling */
+/** Versions read from the storage, kept in memory so that scrolling through many avatars stays fast */
 const storedVersions = new Map<AvatarKey, number>()
 
 function versionOf(picture: AvatarKey): number {

@@ -1,17 +1,17 @@
 import type { Id } from '@/common/ids'
 import type { RelationCount } from '@/wire/dynamics'
 import type { CurrentUser, KvtUser, KvtVipUser, MiniProgramUser, QvVip } from '@/wire/user'
-import { getStorage, removeStorage, setStorage, storedKeys } from '@/platform/storage'
+import { getStoredValue, listStoredKeys, removeStoredValue, setStoredValue } from '@/platform/storage'
 
 export type AccountEntry = CurrentUser & { token: string }
 
-/** All values in the key-value storage. Other modules add their keys with `declare module`. */
+/** The keys and types of all values in the key-value storage. Other modules add their own with `declare module`. */
 export interface StoredValues {
   user: CurrentUser
   accessToken: string
   tokenExpTime: number
   userAll: AccountEntry[]
-  /** Tokens of offline sign-outs that the server must still invalidate */
+  /** Tokens of users who signed out while offline; the server must still invalidate them. */
   openTokens: string[]
   kvt_user: KvtUser
   kvt_vip_user: KvtVipUser
@@ -30,7 +30,7 @@ export interface StoredValues {
   liveimgUrl: string
   isBlackTipShow: boolean
   userShopInfo: Record<string, unknown>
-  /** Lists with their owner's id, so that the next user never reads them */
+  /** Values stored with the id of the user they belong to, so that the next user of the device never reads them */
   blacklist: Owned<number[]>
   blacklistedList: Owned<number[]>
   userRegister: Owned<MiniProgramUser>
@@ -48,14 +48,14 @@ export interface Owned<T> {
 export type StoredKey = keyof StoredValues
 
 export function getItem<K extends StoredKey>(key: K): StoredValues[K] | undefined {
-  return getStorage<StoredValues[K]>(key)
+  return getStoredValue<StoredValues[K]>(key)
 }
 
 export function setItem<K extends StoredKey>(key: K, value: StoredValues[K]): void {
   try {
-    setStorage(key, value)
+    setStoredValue(key, value)
     if (key === 'accessToken')
-      setStorage('tokenExpTime', Date.now())
+      setStoredValue('tokenExpTime', Date.now())
   }
   catch (error) {
     console.error('storage', key, error)
@@ -63,29 +63,29 @@ export function setItem<K extends StoredKey>(key: K, value: StoredValues[K]): vo
 }
 
 export function removeItem(key: StoredKey): void {
-  removeStorage(key)
+  removeStoredValue(key)
 }
 
 const DEVICE_KEYS = new Set(['answeredAddresses', 'parts', 'userAll', 'openTokens', 'page_font_size', 'title_font_size', 'content_font_size', 'appshowing', 'noticesAsked'])
-/** Avatar versions, which are the same for all users, and keys with a user's id, which are kept until that user returns */
+/** Values that stay on signing out: avatar versions, which all users share, and keys that start with a user's id */
 const SHARED_OR_OWNED = /^(?:avatar|group)_|^\d+_/
 
-/** Removes the stored values of the user who signs out: everything not listed above. */
+/** Removes the values of the user who signs out, but not the device's and those stored under a user's id. */
 export function removeSessionItems(): void {
-  for (const key of storedKeys()) {
+  for (const key of listStoredKeys()) {
     if (!DEVICE_KEYS.has(key) && !SHARED_OR_OWNED.test(key))
-      removeStorage(key)
+      removeStoredValue(key)
   }
 }
 
-/** Removes all values stored under a user's id. */
+/** Removes all values whose keys start with this user's id. */
 export function removeItemsOfAccount(id: number): void {
-  storedKeys().filter(key => key.startsWith(`${id}_`)).forEach(removeStorage)
+  listStoredKeys().filter(key => key.startsWith(`${id}_`)).forEach(removeStoredValue)
 }
 
 type OwnedKey = 'blacklist' | 'blacklistedList' | 'userRegister'
 
-/** Returns the stored value if it belongs to this user. */
+/** Returns the stored value, or undefined if it belongs to another user. */
 export function getItemOwnedBy<K extends OwnedKey>(key: K, owner: number): StoredValues[K]['value'] | undefined {
   const stored = getItem(key)
   return stored?.owner === owner ? stored.value : undefined

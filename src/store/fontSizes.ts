@@ -1,10 +1,10 @@
 import { toRem } from '@/common/rpx'
 
-/** A text size in the settings, in rpx: for messages, titles and secondary text */
+/** A text size to choose, in rpx: `page` for messages, `title` for titles, `content` for secondary text */
 export interface FontSizeStep {
   id: number
   label: string
-  /** Suffix of the three stored setting names */
+  /** Ending of the three stored values, such as "page_font_size_max" */
   suffix: string
   page: number
   title: number
@@ -27,18 +27,18 @@ export const fontSizeSteps: FontSizeStep[] = [
 
 const standard = fontSizeSteps[STANDARD - 1]
 
-export function fontSizeStep(stored: string): FontSizeStep {
+export function findFontSizeStep(stored: string): FontSizeStep {
   return fontSizeSteps.find(({ suffix }) => stored === `page_font_size${suffix}`) ?? standard
 }
 
-export const toFontSize = (size: number) => `max(${MIN_SIZE}, ${toRem(size)})`
+export const toCssFontSize = (size: number) => `max(${MIN_SIZE}, ${toRem(size)})`
 
-/** CSS variables of a text size: everything scales with the titles, messages slightly more. */
-export function fontSizeStyle({ page, title, content }: FontSizeStep): Record<string, string> {
+/** Creates the CSS variables of a text size: everything scales with the titles, messages slightly more. */
+export function createFontSizeVariables({ page, title, content }: FontSizeStep): Record<string, string> {
   return {
     '--scale': String(title / standard.title),
-    '--size-message': toFontSize(page),
+    '--size-message': toCssFontSize(page),
     '--line-message': toRem(page + LINE_SPACING),
-    '--size-details': toFontSize(content),
+    '--size-details': toCssFontSize(content),
   }
 }

@@ -1,10 +1,10 @@
 import type { FontSizeStep } from './fontSizes'
 import { getItem, setItem } from './cache'
-import { fontSizeStep, fontSizeStyle } from './fontSizes'
+import { createFontSizeVariables, findFontSizeStep } from './fontSizes'
 import { useRoot } from './root'
 
 /** Loads the saved preferences into the store and applies the text size. */
-export function readPreferences(): void {
+export function applySavedPreferences(): void {
   const root = useRoot()
   root.kvt_user = getItem('kvt_user') ?? { kvtUsername: '' }
   root.kvt_vip_user = getItem('kvt_vip_user') ?? { autoDays: 0 }
@@ -12,19 +12,18 @@ export function readPreferences(): void {
   root.page_font_size = getItem('page_font_size') ?? 'page_font_size'
   root.title_font_size = getItem('title_font_size') ?? 'title_font_size'
   root.content_font_size = getItem('content_font_size') ?? 'content_font_size'
-  for (const [name, value] of Object.entries(fontSizeStyle(fontSizeStep(root.page_font_size))))
+  for (const [name, value] of Object.entries(createFontSizeVariables(findFontSizeStep(root.page_font_size))))
     document.documentElement.style.setProperty(name, value)
 }
 
-/** Saves the text size for the device, so that it stays when another user signs in. */
+/** Saves and applies the text size. The setting belongs to the device, so it stays when another user signs in. */
 export function setFontSize({ suffix }: FontSizeStep): void {
   for (const name of ['page_font_size', 'title_font_size', 'content_font_size'] as const)
     setItem(name, name + suffix)
-  readPreferences()
+  applySavedPreferences()
 }
 
-/** Turns the youth mode on or off. */
-export function setTeenagers(on: boolean): void {
+export function setTeenagerMode(on: boolean): void {
   setItem('teenagers', on)
   useRoot().is_teenagers = on
 }

@@ -1,10 +1,10 @@
 import type { PiniaPluginContext, StoreGeneric } from 'pinia'
-import { readPreferences } from './preferences'
+import { applySavedPreferences } from './preferences'
 import { useRoot } from './root'
 
 const stores = new Set<StoreGeneric>()
 
-/** A Pinia plug-in that remembers every store, also those of features. */
+/** A Pinia plug-in that remembers every store, also those of features, for `resetStores`. */
 export function trackStores({ store }: PiniaPluginContext): void {
   stores.add(store)
 }
@@ -14,7 +14,7 @@ export function resetStores(): void {
   const root = useRoot()
   const { is_onShow } = root
   stores.forEach(store => store.$reset())
-  // Otherwise signing out would count as a return to the front and trigger a version check.
+  // Keeps `is_onShow`: its initial value would trigger a version check, as if the app had come to the front.
   root.is_onShow = is_onShow
-  readPreferences()
+  applySavedPreferences()
 }

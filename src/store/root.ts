@@ -2,7 +2,7 @@ import type { KvtUser, KvtVipUser } from '@/wire/user'
 import { defineStore } from 'pinia'
 import { classicSkin } from './skins'
 
-/** State shared by several features. Fields that are also stored must be changed by the module that owns them. */
+/** State that several features share. Change saved fields only through the functions that also save them. */
 export const useRoot = defineStore('root', {
   state: () => ({
     /** Saved preferences */
@@ -19,7 +19,7 @@ export const useRoot = defineStore('root', {
     /** Set when the app comes to the front, and cleared by the next version check */
     is_onShow: true,
 
-    /** Unread messages and friend requests; their sum is the chat tab's badge. */
+    /** The numbers of unread messages and of friend requests; their sum is the chat tab's badge. */
     index_num: 0,
     book_num: 0,
     menu_id: 0,

@@ -4,7 +4,7 @@ import { defineStore } from 'pinia'
 /** Data of the shop server that several pages share */
 export const useShop = defineStore('shop', {
   state: () => ({
-    /** The number of available items in the cart */
+    /** The number of cart items that are still on sale */
     cartCount: 0,
     cart: [] as CartItemWithShop[],
     addrList: [] as DeliveryAddress[],

@@ -13,9 +13,9 @@ export interface TabIcons {
 export interface Skin {
   id: string
   name: string
-  /** The preview picture */
+  /** The picture that shows the skin on the page where the user chooses one */
   icon_bj: string
-  /** Only for members */
+  /** Whether only paying members can use the skin */
   is_vip: boolean
   menu_true_style: { background: string }
   index: SkinHeader
@@ -27,7 +27,7 @@ export interface Skin {
   tabBar: { color: string, selectedColor: string, backgroundColor: string, list: TabIcons[] }
 }
 
-/** In the order of the tabs */
+/** The names of the tab icons, in the order of the tabs */
 const TAB_ICONS = ['home', 'dynamics', 'live_broadcast', 'find', 'my']
 
 const tabIcons = (selected: string): TabIcons[] => TAB_ICONS.map(icon => ({

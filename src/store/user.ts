@@ -2,7 +2,7 @@ import type { CurrentUser } from '@/wire/user'
 import { defineStore } from 'pinia'
 import { getItem, removeItem, setItem } from './cache'
 
-/** false: no call; true: ringing or connecting; 2: connected one-to-one */
+/** Whether a call, meeting or live seat uses the device. true also while ringing; 2: connected one-to-one call */
 export type CallState = false | true | 2
 
 export const NO_CALL = -1
@@ -15,18 +15,18 @@ export const useUser = defineStore('user', {
     replyList: [] as unknown[],
     applyFriend: [] as unknown[],
     microServerList: [] as unknown[],
-    /** The user's remarks for contacts, by user id */
+    /** The signed-in user's remarks for contacts, by user id */
     aliasMap: {} as Record<string, string>,
     /** The contacts' current names, by user id */
     names: {} as Record<string, string>,
-    /** The members' names in the open group, by user id */
+    /** The members' nicknames in the open group, by user id */
     memberAlias: {} as Record<string, string>,
     /** The query of the top page, which identifies the open chat */
     routePath: {} as Record<string, string>,
     onLine: false as CallState,
     callId: NO_CALL as number | string,
     specia: {} as { type?: 'voice' | 'video', id?: number, show?: boolean },
-    /** Changed to reload the user's own avatar */
+    /** Changed whenever the user's own avatar must be loaded again */
     roundNum: Date.now(),
     /** Whether the account is being switched, during which the welcome page appears only briefly */
     isChangeAccount: false,

@@ -10,18 +10,20 @@ export const userRecord = record({
   email: optional(text),
   gender: optional(number),
   motto: optional(text),
-  /** The organisation of a colleague; -1 for others */
+  /**
+   * The id of the organisation in which this user is a colleague of the signed-in user; -1 if they aren't colleagues
+   */
   organizationId: optional(number),
-  /** Identifies the user in friend requests. */
+  /** The key that identifies this user in friend requests and greetings */
   userKey: optional(text),
   isVip: optional(flag),
-  /** The platform that provides the user's membership */
+  /** The partner platform that provides the user's membership: "kvt" or "qvpl"; empty without a membership */
   userBoundType: optional(oneOf(['', 'kvt', 'qvpl'], '')),
-  /** The grade in live rooms */
+  /** The user's grade in live rooms, which rises with the diamonds spent on gifts */
   imGrade: optional(number),
-  /** The user's total of donations in yuan */
+  /** How much the user has donated to charity, in yuan */
   gyDonateAmount: optional(scalar),
-  /** 1: can't be added from a group */
+  /** 1: members of a common group can't send this user a friend request from there, unless they own or manage it. */
   groupAdd: optional(number),
 })
 export type UserRecord = Infer<typeof userRecord>
@@ -50,12 +52,12 @@ export type RobotRecord = Infer<typeof robotRecord>
 
 export const groupRecord = record({
   id,
-  /** The owner */
+  /** User id of the group's owner */
   uid: number,
   name,
   notice: optional(longText),
   state: optional(number),
-  /** 1: closed to new members */
+  /** 1: nobody can join the group or be added to it. */
   allowjoin: optional(number),
   createtime: optional(number),
   memberList: optional(list(memberRecord)),
@@ -70,9 +72,9 @@ export const officialMenuRecord = record({
   name,
   sort: number,
   type: number,
-  /** Sent to the account's webhook */
+  /** The text that an official account's webhook receives when a user taps this menu item */
   code: optional(text),
-  /** The URL to open, or the text of the automatic reply */
+  /** What tapping this menu item shows: the URL of a page, or the text of an automatic reply */
   content: optional(longText),
 })
 export type OfficialMenuRecord = Infer<typeof officialMenuRecord>
@@ -127,13 +129,13 @@ export const organizationRecord = record({
 })
 export type OrganizationRecord = Infer<typeof organizationRecord>
 
-/** The user's contacts, loaded by a new device */
+/** The first part of the account data: the user's friends and colleagues, muted chats, and rules for moments */
 export const initialContacts = record({
   friendList: optional(list(userRecord)),
   bothList: optional(list(userRecord)),
-  /** Colleagues */
+  /** Colleagues who aren't friends. Those who are both are in `bothList`, all other friends in `friendList`. */
   contactList: optional(list(userRecord)),
-  /** 1 user, 2 group, 3 system notices, 4 official account */
+  /** The chats and notices that the user has muted; `type` is one of `MUTE_TYPE`. */
   silentNotificationList: optional(list(record({
     targetId: number,
     type: number,
@@ -143,12 +145,12 @@ export const initialContacts = record({
 })
 export type InitialContacts = Required<Infer<typeof initialContacts>>
 
-/** The user's groups, official accounts, emoticons and organisation */
+/** The second part of the account data: the user's groups, followed official accounts, emoticons and organisation */
 export const initialCommunities = record({
   groupList: optional(list(groupRecord)),
   microServerList: optional(list(officialRecord)),
   emoticonList: optional(list(emoticonPackage)),
-  /** Missing if the user has no organisation */
+  /** The user's organisation with its departments and members; missing if the user belongs to none */
   organization: optional(organizationRecord),
 })
 type Communities = Infer<typeof initialCommunities>
@@ -158,7 +160,7 @@ export type InitialAccountData = InitialContacts & InitialCommunities
 
 export type AccountData = ApiEnvelope<Partial<InitialAccountData>>
 
-/** A newer version of the app, and whether updating is mandatory */
+/** The latest version of the app: its number, where to download it, and whether users must update */
 export const newVersion = record({
   versionCode: number,
   url: text,
@@ -166,7 +168,10 @@ export const newVersion = record({
 })
 export type NewVersion = Infer<typeof newVersion>
 
-/** Type 0: the target can't see the user's moments; 1: the user doesn't see the target's. */
+/**
+ * A user's rule that hides moments. Type 0: `targetId` can't see the user's moments; 1: the user doesn't see those of
+ * `targetId`.
+ */
 export const momentRuleRecord = record({
   targetId: number,
   type: oneOf([0, 1], 0),

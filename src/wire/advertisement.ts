@@ -1,37 +1,43 @@
 import type { Infer } from '@/common/schema'
 import { flag, key, number, record, text } from '@/common/schema'
 
-/** The rewards for watching an advertisement: a group, group members, wheel spins, points, or a check-in */
+/**
+ * What users can earn by watching an advertisement: another group, more members for a group, wheel spins, points
+ * ("task"), or a check-in
+ */
 export const AD_SLOTS = ['group', 'members', 'wheel', 'task', 'signIn'] as const
 export type AdSlot = typeof AD_SLOTS[number]
 
-/** What to reward for a watched advertisement, and whom */
+/** The reward that a user wants to earn by watching an advertisement */
 export interface AdReward {
   slot: AdSlot
-  /** The user's id, key or account name, depending on the slot */
+  /**
+   * Identifies the user who watches: the id for groups and members, the `userKey` for the wheel and check-ins, the
+   * linked account's name for tasks
+   */
   userId: string
-  /** Further data, such as a group or device id */
+  /** What the reward belongs to: the group for more members, the wheel game for spins, or the device for tasks */
   extra?: string
 }
 
-/** Advertisements are never shorter. */
+/** Minimum duration of an advertisement. If the app reports its end earlier, there is no reward. */
 export const MIN_AD_MS = 5000
 
 export const adTicket = record({ ticket: key })
 export type AdTicket = Infer<typeof adTicket>
 
-export const taskProgress = record({
-  /** 1: no task today */
+export const taskProgressRecord = record({
+  /** How many advertisements can earn points today; 1 if there is no task today */
   maxTimes: number,
   times: number,
-  /** Whether the last advertisement was counted */
+  /** Whether the last advertisement that the user watched earned points */
   flag,
-  /** A question to prove that the user is human */
+  /** A question that the user must answer to prove that they are human: its text, or the name of a picture */
   q: text,
   desc: text,
 })
-export type TaskProgress = Infer<typeof taskProgress>
+export type TaskProgress = Infer<typeof taskProgressRecord>
 
-/** `count` is the number of consecutive days. */
+/** Whether the user has checked in today, and for how many days in a row (`count`) */
 export const signInfo = record({ isSign: flag, count: number })
 export type SignInfo = Infer<typeof signInfo>

@@ -1,7 +1,7 @@
 import type { Infer } from '@/common/schema'
-import { firstMatching, flag, id, key, list, longText, name, number, optional, record, text } from '@/common/schema'
+import { flag, id, key, list, longText, name, number, optional, record, text, union } from '@/common/schema'
 
-/** Returned instead of a page: the reason, and the page to open instead */
+/** Returned instead of an album page that can't be shown: the message for the user, and the page to open instead */
 const albumReport = record({ message: key, type: key, redirect: text })
 export type AlbumReport = Infer<typeof albumReport>
 
@@ -11,27 +11,27 @@ export const albumComment = record({
   avatar: text,
   praise: number,
   praised: flag,
-  /** The number of replies */
+  /** The number of replies to this comment */
   comment: number,
   comments: list(albumReply),
 })
 export type AlbumComment = Infer<typeof albumComment>
 
-/** The `status` of a visible post; 0 is a post that waits for review. */
+/** The `status` of an album post that others can see. Status 0 means that the post still waits for review. */
 export const PUBLISHED = 1
 
-const post = {
+const postFields = {
   id,
   uid: number,
   avatar: text,
   nickname: name,
-  /** The time, formatted for display */
+  /** When the post was published, as text ready for display */
   datetime: text,
   status: number,
   content: longText,
-  /** Opened by a tap on the text */
+  /** The page that opens when a user taps the post's text; empty for none */
   url: text,
-  /** The id of the video, whose cover is `poster`; 0 for none */
+  /** The id of the post's video, whose cover is `poster`; 0 if the post has no video */
   vid: number,
   poster: text,
   pics: list(text),
@@ -39,13 +39,13 @@ const post = {
   praised: flag,
   comment: number,
 }
-export const albumPost = record({ ...post, comments: optional(record({ id: number, uid: number, avatar: text, nickname: name, content: longText, datetime: text, praised: flag })) })
+export const albumPost = record({ ...postFields, comments: optional(record({ id: number, uid: number, avatar: text, nickname: name, content: longText, datetime: text, praised: flag })) })
 export type AlbumPost = Infer<typeof albumPost>
 
 const albumPage = record({
   title: name,
   uid: number,
-  /** The header picture */
+  /** URL of the picture at the top of the album */
   albumbgurl: text,
   albums: list(albumPost),
   allowpost: flag,
@@ -53,18 +53,18 @@ const albumPage = record({
   member: record({ uid: number, nickname: name, avatar: text }),
 })
 export type AlbumPage = Infer<typeof albumPage>
-export const albumFriends = firstMatching([albumReport, albumPage])
+export const albumFriends = union([albumReport, albumPage])
 
 const albumPostPage = record({
   title: name,
-  album: record({ ...post, tags: list(text), views: number, collected: flag, ismanager: flag }),
-  /** The viewer manages the album. */
+  album: record({ ...postFields, tags: list(text), views: number, collected: flag, ismanager: flag }),
+  /** Whether the signed-in user manages this album, and so may approve or remove its posts */
   ismanager: flag,
   comments: list(albumComment),
   shareinfo: record({ title: name, url: text, cover: text, desc: text }),
 })
 export type AlbumPostPage = Infer<typeof albumPostPage>
-export const albumDetail = firstMatching([albumReport, albumPostPage])
+export const albumDetail = union([albumReport, albumPostPage])
 
 export const albumDeleted = record({ message: text, type: text, redirect: text })
 export const albumVideo = record({ url: text })

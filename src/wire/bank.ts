@@ -2,21 +2,24 @@ import type { ApiEnvelope } from './envelope'
 import type { Infer, Schema } from '@/common/schema'
 import { amount, flag, id, key, list, longText, number, oneOf, optional, record, text } from '@/common/schema'
 
-/** Categories of the points log, in the order of its tabs */
+/** Categories of entries in the points log. The numbers from 1 on are those of its tabs; tab 0 shows all. */
 export const POINTS_CATEGORIES = { other: 0, sentPacket: 1, gotPacket: 2, mall: 3, charity: 4, live: 5 } as const
-/** Categories of the money log, in the order of its tabs */
+/** Categories of entries in the money log. The numbers from 1 on are those of its tabs; tab 0 shows all. */
 export const MONEY_CATEGORIES = { other: 0, membership: 1, travel: 2, live: 3, shopping: 4 } as const
-/** Order types that the money log distinguishes */
+/** The `orderType` of membership purchases in the money log */
 export const MEMBERSHIP_ORDER = 4
 
 export const PAYMENT_SUCCEEDED = 1
 export const PAYMENT_REFUNDED = 2
 export const PAYMENT_FAILED = 3
 
-/** What is being paid for, which determines the available payment methods */
+/** Response code when a price has changed since the app displayed it. The app then loads the new one. */
+export const PRICE_CHANGED = 409
+
+/** What a payment is for. The available payment methods depend on it. */
 export const PAYMENT_SPECIES = { none: 0, train: 1, hotel: 2, membership: 3, goods: 4, idleGoods: 5 } as const
 
-/** How long an order can be paid unless it expires earlier */
+/** How long users can pay for an order, unless its kind has a shorter limit, as train tickets do */
 export const PAYMENT_DEADLINE_MS = 30 * 60_000
 
 export const PAYMENT_METHODS = ['alipay', 'jlAlipay', 'wxpay', 'fastpay'] as const
@@ -25,30 +28,29 @@ export type PaymentMethod = typeof PAYMENT_METHODS[number]
 const quickPayCard = record({ id, bankName: text, cardNumber: text, phone: text, isDefault: flag })
 export type QuickPayCard = Infer<typeof quickPayCard>
 
-/** `voList` contains the cards for "fastpay". */
+/** A payment method that the user can choose. For "fastpay", `voList` contains the user's bank cards. */
 export const payChannelConfig = record({ payType: key, name: optional(text), recommend: number, voList: optional(list(quickPayCard)) })
 export type PayChannelConfig = Infer<typeof payChannelConfig>
 
-/** The state of an order. Only "paid" and "expired" are final; a failed payment can be repeated. */
+/** The payment state of an order. Only "paid" and "expired" are final: after "failed" the user can pay again. */
 export const paymentState = record({ mvrxOrderNo: key, state: oneOf(['new', 'waiting', 'paid', 'failed', 'expired'], 'waiting') })
 export type PaymentState = Infer<typeof paymentState>
 
 /**
- * The response to creating an order. `data` depends on the payment method; `mvrxOrderNo` is the order number, which
- * some servers omit.
+ * The response to creating an order. `data` is what the chosen payment method needs to start; `mvrxOrderNo` is the
+ * order number, which some servers omit.
  */
 export type OrderReply<Data = string> = ApiEnvelope<Data> & { mvrxOrderNo?: string }
 
-/** An amount of points including the fee */
+/** What a payment in points costs: the price including the fee (`gfPriceEnd`), and the fee in percent */
 export const pointsWithFee = record({ gfPriceEnd: amount, exchangeRatePercent: text })
 export type PointsWithFee = Infer<typeof pointsWithFee>
 
-/** 1 train, 2 plane, 3 hotel */
 export const COUPON_TYPE = { train: 1, plane: 2, hotel: 3 } as const
-/** A coupon that reduces the fare; others pay for a service. */
+/** The `couponType` of coupons that reduce the fare. All others reduce a service fee. */
 export const FARE_VOUCHER = 1
 
-/** A coupon that can be bought with points */
+/** A coupon that users can buy with points */
 export const mallCoupon = record({
   couponId: id,
   couponName: text,
@@ -60,7 +62,7 @@ export const mallCoupon = record({
 })
 export type MallCoupon = Infer<typeof mallCoupon>
 
-/** A user's coupon. `isUse`: 0 unused, 1 used, 2 expired */
+/** A coupon that the user owns. `isUse`: 0 unused, 1 used, 2 expired */
 export const userCoupon = record({
   id,
   couponId: id,
@@ -75,7 +77,7 @@ export const userCoupon = record({
 })
 export type UserCoupon = Infer<typeof userCoupon>
 
-/** A user's bank card with a masked number */
+/** One of the user's bank cards. Only the last digits of its number are included. */
 export const bankCard = record({ id, bankName: text, cardTypeName: text, maskedCardNumber: text, isDefault: flag })
 export type BankCard = Infer<typeof bankCard>
 export const MAX_BANK_CARDS = 5
@@ -83,27 +85,36 @@ export const MAX_BANK_CARDS = 5
 export const cardIssuer = record({ issuer: text })
 export type CardIssuer = Infer<typeof cardIssuer>
 
-/** A membership plan: `price` is the list price, `payPrice` the price to pay. */
+/** A membership that users can buy: `price` is the regular price, `payPrice` the current one. */
 export const vipPlan = record({ id, title: text, payPrice: amount, price: optional(amount) })
 export type VipPlan = Infer<typeof vipPlan>
 
-/** The receiver of a membership. With `isUpWindow`, the membership belongs to another telephone number of the user. */
+/**
+ * A user for whom somebody wants to buy a membership. If `isUpWindow` is true, the linked account has another telephone
+ * number, so the payer must confirm.
+ */
 export const rechargedUser = record({ uid: id, avatar: text, username: text, telephone: text, isUpWindow: flag })
 export type RechargedUser = Infer<typeof rechargedUser>
 
-/** One item of an order for several people */
+/** One receiver in an order of memberships for several people: the user, and the chosen plan (`mealId`) */
 export const rechargeEntry = record({ uid: id, mealId: id })
 
-/** An entry of the points log; some servers omit the id. `status` 0: spent, otherwise earned; `payState` 0: successful */
+/**
+ * An entry of the points log. `status` 0: points spent, otherwise earned; `payState` 0: successful. Some servers omit
+ * the id.
+ */
 export const pointsLogEntry = record({ id: optional(id), businessName: text, status: number, payGf: amount, payState: number, createTime: text, orderSn: key })
 export type PointsLogEntry = Infer<typeof pointsLogEntry>
 
-/** An entry of the money log. `type`: `PAYMENT_SUCCEEDED`, `PAYMENT_REFUNDED` or `PAYMENT_FAILED` */
+/** An entry of the money log. `type` is `PAYMENT_SUCCEEDED`, `PAYMENT_REFUNDED` or `PAYMENT_FAILED`. */
 export const moneyLogEntry = record({ id: optional(id), businessName: text, payType: text, type: number, tradeAmount: amount, orderType: number, mvrxOrderNo: key, createTime: text })
 export type MoneyLogEntry = Infer<typeof moneyLogEntry>
 
-/** One month of a log, such as "2027-01" */
-export const monthlyLogSchema = <Of extends Schema>(entry: Of) => record({ time: key, gfLogVoList: list(entry) })
+/**
+ * Creates the schema for one month of the points or money log. `entry` is the schema of its entries; `time` is text
+ * such as "2027-01".
+ */
+export const createMonthlyLogSchema = <Of extends Schema>(entry: Of) => record({ time: key, gfLogVoList: list(entry) })
 export interface LogMonth<Entry> {
   time: string
   gfLogVoList: Entry[]

@@ -1,17 +1,17 @@
 import type { Infer } from '@/common/schema'
 import { longText, number, record, text } from '@/common/schema'
 /**
- * A picture with a gap, and the piece to be dragged right until it fits. The vertical position `top` is known. All
- * lengths have the same unit.
+ * A captcha: a picture with a gap, and the missing piece, which the user drags to the right until it fits. `top` is the
+ * vertical position of both. All lengths have the same unit.
  */
 export const captchaPuzzle = record({
   id: text,
-  /** Both pictures as data URLs */
+  /** The picture with the gap and the missing piece, both as data URLs */
   picture: longText,
   piece: longText,
   width: number,
   height: number,
-  /** Side length of the square piece */
+  /** Side length of the square piece that the user drags into the gap */
   size: number,
   top: number,
 })

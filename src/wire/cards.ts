@@ -1,12 +1,12 @@
 import { id, key, list, name, number, oneOf, record, text } from '@/common/schema'
 
-/** Projects of types 0 and 1 have their own pages; others have none. */
+/** The type of charity projects that have no page of their own, unlike those of types 0 and 1 */
 const OTHER_TYPE = -1
 
-/** Cards that mini-programs share to chats */
+/** The content of a message that shares a charity project */
 export const charityCard = record({ id: key, type: oneOf([0, 1, OTHER_TYPE], OTHER_TYPE), name, title: key, coverImgPath: text })
 
-/** Asks a friend for help with the prize wheel. */
+/** The content of a message that asks a friend to help with the sender's prize wheel */
 export const wheelCard = record({ recordId: id, userId: id, targetScore: number })
 
 export const hotelCard = record({

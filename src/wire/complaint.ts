@@ -4,10 +4,10 @@ import { id, name, record } from '@/common/schema'
 
 export const COMPLAINT_LIMITS = { text: 200, pictures: 9 } as const
 
-/** The subject of a complaint: 0 user, 1 group, 2 merchant, 3 live room */
+/** What a complaint is about: 0 user, 1 group, 2 merchant, 3 live room */
 export type ComplaintGoal = 0 | 1 | 2 | 3
 
-/** A selectable reason */
+/** A reason for a complaint, from which the user chooses */
 export const complaintType = record({
   id,
   name,
@@ -18,7 +18,7 @@ export interface Complaint {
   fid: Id
   typeId: Id
   goal: ComplaintGoal
-  /** Paths of the uploaded pictures, such as "/bucket/name" */
+  /** Paths of the pictures uploaded with the complaint, such as "/bucket/name" */
   img: string[]
   content: string
 }

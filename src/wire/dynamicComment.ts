@@ -2,7 +2,7 @@ import type { Id } from '@/common/ids'
 import type { Infer } from '@/common/schema'
 import { flag, id, longText, name, number, optional, record, text } from '@/common/schema'
 
-/** A comment on a post, or a reply to a comment */
+/** A comment on a dynamic, or a reply to such a comment */
 export const dynamicComment = record({
   id,
   uid: number,
@@ -11,24 +11,24 @@ export const dynamicComment = record({
   content: longText,
   likeNum: number,
   isLike: flag,
-  /** The number of replies */
+  /** The number of replies to this comment */
   childCount: number,
   createTime: number,
-  /** The author of the reply to which this one responds, unless it responds to the comment itself */
+  /** In a reply to another reply, the author of that other reply; missing in direct replies to the comment */
   recoverUid: optional(number),
   recoverName: optional(name),
 })
 export type DynamicComment = Infer<typeof dynamicComment>
 
-export interface NewComment {
+export interface NewDynamicComment {
   momentId: Id
-  /** The parent comment; empty for comments on the post */
+  /** The top-level comment to which a reply belongs; empty for a comment on the post itself */
   parentId: Id
   content: string
-  /** 0 comment, 1 reply */
+  /** 0: a comment on the post, 1: a reply to a comment */
   type: 0 | 1
   recoverUid: Id
-  /** The comment or reply to which this one responds */
+  /** The comment or reply that a new reply answers */
   commentId: Id
   province?: string
   city?: string

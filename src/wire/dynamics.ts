@@ -1,42 +1,46 @@
 import type { Infer, Schema } from '@/common/schema'
-import { flag, id, list, longText, name, number, oneOf, readFields, record, text } from '@/common/schema'
+import { flag, id, list, longText, name, number, oneOf, parseJsonFields, record, text } from '@/common/schema'
 
 export const MAX_DYNAMIC_PICTURES = 30
 
-/** A short public post; moments are visible to friends only. */
+/**
+ * A dynamic: a short post that everybody can see, unless its author limits the audience. Only friends can see moments.
+ */
 export const dynamicPost = record({
   id,
   uid: number,
-  /** "arr" is a post with only text. Feeds may contain an "advertisement" between the posts. */
+  /** What the post contains: "arr" is only text, and "advertisement" stands for an ad between the posts of a feed. */
   type: text as Schema<'arr' | 'image' | 'video' | 'advertisement'>,
   text: longText,
-  /** Picture URLs; for videos, JSON of a `DynamicVideo` */
+  /** URLs of the post's pictures; for a video, a single JSON text with a `DynamicVideo` */
   content: list(longText),
   likeNum: number,
   isLike: flag,
   commentNum: number,
-  /** How often the post was shared */
+  /** How often the post was forwarded to chats */
   transpondNum: number,
   collectNum: number,
   isCollect: flag,
-  /** Whether the signed-in user follows the author */
+  /** Whether the signed-in user follows the post's author */
   isFollow: flag,
   avatar: text,
   username: name,
-  /** 0: not reviewed yet */
+  /** 0: the post still waits for review. */
   state: number,
 })
 export type DynamicPost = Infer<typeof dynamicPost>
 
 export interface DynamicVideo {
   video: string
-  /** The preview picture */
+  /** URL of the video's preview picture */
   path: string
 }
 
-/** Parses the content of a video post; returns undefined if invalid. */
+/**
+ * Reads the URLs of the video and its preview picture from a video post's content; returns undefined without a video.
+ */
 export function parseVideoContent(text: unknown): DynamicVideo | undefined {
-  const { video, path = '' } = readFields(text, { video: 'text', path: 'text' }) ?? {}
+  const { video, path = '' } = parseJsonFields(text, { video: 'text', path: 'text' }) ?? {}
   return video ? { video, path } : undefined
 }
 
@@ -45,14 +49,16 @@ export interface DynamicListPage<T> {
   totalElements: number
   currentPage: number
 }
-export const dynamicsPageSchema = <Of extends Schema>(of: Of) =>
+export const createDynamicsPageSchema = <Of extends Schema>(of: Of) =>
   record({ content: list(of), totalElements: number, currentPage: number }) as Schema as Schema<DynamicListPage<Infer<Of>>>
 
 const { likeNum, isLike, commentNum, transpondNum, collectNum, isCollect, isFollow } = dynamicPost.entries
 export const dynamicCounts = record({ likeNum, isLike, commentNum, transpondNum, collectNum, isCollect, isFollow })
 export type DynamicCounts = Infer<typeof dynamicCounts>
 
-/** The audience of a post: everyone, friends, only the author, the chosen friends, or all friends except those */
+/**
+ * Who can see a dynamic: everyone, friends, only the author, the chosen friends, or all friends except the chosen ones
+ */
 export const POST_VISIBILITY = { everybody: 0, friends: 1, author: 2, chosen: 3, notChosen: 4 } as const
 
 export interface NewDynamic {
@@ -68,7 +74,7 @@ export interface NewDynamic {
   cityName: string
 }
 
-/** The numbers of the user's mutual follows, followed users and followers */
+/** How many users the signed-in user follows mutually, follows in total, and is followed by */
 export const relationCount = record({
   mutualFollowCount: number,
   followCount: number,
@@ -76,13 +82,15 @@ export const relationCount = record({
 })
 export type RelationCount = Infer<typeof relationCount>
 
-/** A user in a list of followers or followed users */
+/** A user in a list of followers or of followed users */
 export const followRelation = record({
   userId: number,
   name,
   avatar: text,
   motto: text,
-  /** 0: followed by the signed-in user; 1: mutual; 2: not followed */
+  /**
+   * 0: the signed-in user follows this user, 1: both follow each other, 2: the signed-in user doesn't follow this user.
+   */
   eachOther: oneOf([0, 1, 2], 2),
 })
 export type FollowRelation = Infer<typeof followRelation>

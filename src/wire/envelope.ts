@@ -1,8 +1,8 @@
-/** The body of every response from the main server. Only `code` 200 means success. */
+/** The JSON body of every response from the main server. Any `code` other than 200 is an error. */
 export interface ApiEnvelope<T = unknown> {
   code: number
   message: string
   data: T
-  /** Only in responses to a sign-in */
+  /** The token of the new session; only in responses to a sign-in */
   token?: string
 }

@@ -1,6 +1,6 @@
 import type { Infer } from '@/common/schema'
 import { name, record, text } from '@/common/schema'
-/** An account of the app's makers on a social network */
+/** One of the operator's accounts on social networks, with its icon and QR code */
 export const socialAccount = record({
   name,
   iconImg: text,

@@ -1,7 +1,7 @@
 /**
- * The formats of messages, with the number sent and stored and the text for quotes and forwarded records. `listed`
- * replaces the label in the chat list; details such as a file's name are added in `data/content/preview.ts`. Their
- * components are in `components/messages/messageComponents.ts`, their menus in
+ * A format of messages: `format` is the number that is sent and stored, `label` the text in quotes and forwarded
+ * records, and `listed` the text in the chat list if it differs. `data/content/preview.ts` adds details such as a
+ * file's name. A new format also needs a component in `components/messages/messageComponents.ts` and a menu in
  * `pages/dialog/messageActions/menuEntries.ts`.
  */
 interface MessageFormat {
@@ -20,10 +20,10 @@ const table = {
   link: { format: 6, label: '[图文]', listed: '[链接]' },
   articles: { format: 7, label: '[多图文]', listed: '[文章]' },
   person: { format: 14, label: '[名片]' },
-  /** Without a label, because each emoticon has its own name */
+  /** Emoticons have no label, because quotes and the chat list show each emoticon's own name. */
   emoticon: { format: 15 },
   account: { format: 18, label: '[公众号]', listed: '[公众号名片]' },
-  /** Contains the text of the invitation. */
+  /** An invitation to a meeting. The chat list shows the invitation's text instead of a label. */
   meeting: { format: 30, label: '[会议]', listed: '' },
   liveRoom: { format: 60, label: '[直播]', listed: '[直播分享]' },
   merchant: { format: 61, label: '[线下商户]', listed: '[线下商户分享]' },
@@ -45,17 +45,17 @@ export type FormatName = keyof typeof table
 
 const entries = Object.entries(table) as [FormatName, MessageFormat][]
 
-/** The number of each format, such as `FORMAT.picture` */
+/** The numbers of all message formats by name, such as `FORMAT.picture` */
 export const FORMAT = Object.fromEntries(entries.map(([name, { format }]) => [name, format])) as { [Name in FormatName]: typeof table[Name]['format'] }
 
-const byNumber = new Map(entries.map(([name, entry]) => [entry.format, { name, ...entry }]))
+const formatsByNumber = new Map(entries.map(([name, entry]) => [entry.format, { name, ...entry }]))
 
-/** Returns undefined for formats of newer apps. */
-export const formatNameOf = (format: number): FormatName | undefined => byNumber.get(format)?.name
+/** Returns the name of a message format, such as "picture", or undefined for formats that only newer apps know. */
+export const formatNameOf = (format: number): FormatName | undefined => formatsByNumber.get(format)?.name
 
-export const labelOfFormat = (format: number): string | undefined => byNumber.get(format)?.label
+export const quoteLabelOf = (format: number): string | undefined => formatsByNumber.get(format)?.label
 
 export function chatListLabelOf(format: number): string | undefined {
-  const entry = byNumber.get(format)
+  const entry = formatsByNumber.get(format)
   return (entry?.listed ?? entry?.label) || undefined
 }

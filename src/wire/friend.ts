@@ -15,21 +15,21 @@ export type BlackLists = Infer<typeof blackLists>
 export const foundUser = record({ ...userRecord.entries, userKey: text })
 export type FoundUser = Infer<typeof foundUser>
 
-/** The states of a friend request */
+/** The `state` of a friend request */
 export const REQUEST_PENDING = 0
 export const REQUEST_ACCEPTED = 1
 export const REQUEST_REFUSED = 2
 
 export interface FriendApplicationForm {
   id: Id
-  /** 0 if only the id is known */
+  /** The `userKey` of the user to add; 0 if the app knows only the user's id */
   userKey: Id
-  /** The group in which the users met; 0 for none */
+  /** The group from which the friend request is sent; 0 if the user was found elsewhere */
   groupId: Id
   message: string
   lng: number
   lat: number
 }
 
-/** `timestamp` is the server time at which the friendship began. */
+/** The response to accepting a friend request. `timestamp` is the server time at which the friendship began. */
 export type AcceptedFriendship = ApiEnvelope & { timestamp: number }

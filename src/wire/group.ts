@@ -3,16 +3,19 @@ import type { Infer } from '@/common/schema'
 import { flag, id, list, number, optional, record, text } from '@/common/schema'
 import { groupRecord, memberRecord } from './account'
 
-/** The `type` of a group member */
+/** The roles of group members, stored as their `type` */
 export const MEMBER = 0
 export const OWNER = 1
 export const MANAGER = 2
 export type GroupRole = typeof MEMBER | typeof OWNER | typeof MANAGER
 export const MAX_GROUP_MANAGERS = 30
-/** The `state` of a group in which only the owner and managers can write */
+/** The `state` of a muted group, in which only the owner and managers can write */
 export const ALL_MUTED = 1
 
-/** A group member. `name` is the nickname in this group; `type`: 0 member, 1 owner, 2 manager */
+/**
+ * A group member. `name` is the nickname in this group, or else the user's own name; `type`: 0 member, 1 owner, 2
+ * manager
+ */
 export const groupMember = record({
   ...memberRecord.entries,
   id,
@@ -27,29 +30,31 @@ export const memberPage = record({
 })
 export type MemberPage = Infer<typeof memberPage>
 
-const { memberList: _, ...group } = groupRecord.entries
+const { memberList: _, ...groupFields } = groupRecord.entries
 export const groupInfo = record({
-  ...group,
+  ...groupFields,
   memberPage: optional(memberPage),
   manageList: optional(list(groupMember)),
-  /** Proves that the user's invitation is genuine. */
+  /**
+   * The server's signature for inviting others to the group. Without it, a shared group card or QR code lets nobody in.
+   */
   mark: optional(text),
 })
 export type GroupInfo = Infer<typeof groupInfo>
 
 export interface MemberQuery {
-  /** The group's id */
+  /** The id of the group whose members are requested */
   id: Id
-  /** Filters by name; empty for all members */
+  /** Requests only members whose name contains this text; empty for all members */
   name: string
-  /** Starts at 0 */
+  /** The number of the requested page; the first is 0. */
   currentPage: number
   size: number
 }
 
-/** The limit for a user's groups or a group's members, set in `server/messaging/groupLimits.ts` */
+/** How many groups the user owns or how many members a group has (`nowCount`), and how many are possible (`upCount`) */
 export const groupLimit = record({
-  /** Whether an advertisement must be watched first */
+  /** Whether the free limit is reached, so that the user must watch an advertisement first */
   isPopUp: flag,
   nowCount: number,
   upCount: number,

@@ -1,19 +1,19 @@
 import type { Infer } from '@/common/schema'
 import { flag, id, longText, name, number, oneOf, optional, record, text } from '@/common/schema'
-/** The kinds of interaction notices */
+/** Kinds of notices about dynamics: likes, new followers, comments received and sent, and saved posts */
 export const INTERACTION = { like: 1, follow: 2, received: 3, sent: 4, collect: 5 } as const
 
-/** What was liked or commented on */
+/** What exactly a notice is about: a liked post or comment, or a comment or reply that was received or sent */
 export const INTERACTION_PART = { post: 10, comment: 11, onPost: 30, onComment: 31, sentOnPost: 40, sentOnComment: 41 } as const
 
 export const interactionNotice = record({
   id,
   type: oneOf(Object.values(INTERACTION), INTERACTION.like),
   childType: number,
-  /** The post and its author */
+  /** The id of the post that the notice is about, and the user id of its author */
   businessId: number,
   momentUserId: number,
-  /** 0 available, 1 deleted, 2 taken down */
+  /** Whether the user can still see the post: 0 available, 1 deleted or hidden, 2 taken down */
   momentIsDel: oneOf([0, 1, 2], 0),
   commentIsDel: flag,
   isCommentLike: flag,
@@ -26,7 +26,7 @@ export const interactionNotice = record({
     commentId: optional(number),
     commentParentId: optional(number),
     commentContent: optional(longText),
-    /** A picture's URL, or the text of a post without pictures */
+    /** URL of the post's first picture or of its video's preview, or the text of a post without either */
     cover: longText,
     coverType: oneOf(['arr', 'image', 'video'], 'arr'),
   }),

@@ -4,30 +4,30 @@ import { amount, id, list, name, number, oneOf, optional, record, text } from '@
 export const MAX_FORESHOWS = 3
 export const MAX_FORESHOW_LENGTH = 30
 
-/** A scheduled broadcast */
+/** A live broadcast that an anchor has announced */
 export const imRoomForeshow = record({
   id,
   userId: id,
   userName: name,
-  /** Such as "2025-03-07 20:30:00" in China time */
+  /** When the announced broadcast starts, in China time, such as "2025-03-07 20:30:00" */
   openRoomTime: text,
-  /** The weekdays on which it repeats, such as "1,3,5", starting with Monday; "0" for none */
+  /** The weekdays on which the broadcast is repeated, such as "1,3,5" for Monday, Wednesday and Friday; "0" for none */
   repeatTime: text,
   expirationTime: text,
   foreshowContent: text,
-  /** The number of users with a reminder */
+  /** How many users want to be reminded of the broadcast */
   foreshowUserCount: number,
-  /** 1: the signed-in user has no reminder. */
+  /** 0: the signed-in user wants to be reminded of the broadcast, 1: doesn't want to. */
   isForeshow: oneOf([0, 1], 1),
 })
 export type ImRoomForeshow = Infer<typeof imRoomForeshow>
 export const foreshowPage = record({ content: list(imRoomForeshow) })
 
-/** A scheduled broadcast shared in a chat, with formatted times */
+/** The content of a message that shares an announced broadcast. The times are text ready for display. */
 export const foreshowCard = record({ userId: id, userName: name, repeatTime: text, openRoomTime: text, foreshowContent: text })
 export type ForeshowCard = Infer<typeof foreshowCard>
 
-/** Earned points that the anchor hasn't withdrawn yet */
+/** The points that an anchor has earned with broadcasts and hasn't withdrawn yet */
 export const liveAccount = record({ stayWithdrawGf: amount })
 export type LiveAccount = Infer<typeof liveAccount>
 
@@ -36,7 +36,7 @@ export type LiveFigures = Infer<typeof figures>
 export const liveRoomData = record({ todayInfo: figures, sevenDayInfo: figures, monthDayInfo: figures })
 export type LiveRoomData = Infer<typeof liveRoomData>
 
-/** Kinds of changes to an anchor's balance */
+/** The `changeType` of an entry in the log of an anchor's earnings */
 export const LIVE_CHANGE = { withdrawal: 0, income: 1 } as const
 const accountLogEntry = record({ id: optional(id), changeType: number, changeGf: amount, currencyType: number, createTime: text })
 export type AccountLogEntry = Infer<typeof accountLogEntry>
@@ -44,6 +44,6 @@ const liveMonth = record({ time: text, expendAmount: amount, incomeAmount: amoun
 export type LiveMonth = Infer<typeof liveMonth>
 export const liveBill = record({ content: list(liveMonth) })
 
-/** A user whom an anchor has banned */
+/** A user who is banned from an anchor's live rooms */
 export const bannedUser = record({ uid: id, blackUsername: name, blackAvatar: text, operateUsername: name, crateTime: text })
 export type BannedUser = Infer<typeof bannedUser>

@@ -1,10 +1,10 @@
 import type { ApiEnvelope } from './envelope'
 import type { CurrentUser } from './user'
 import type { Infer, Schema } from '@/common/schema'
-import { firstMatching, flag, number, optional, record, text } from '@/common/schema'
+import { flag, number, optional, record, text, union } from '@/common/schema'
 import { currentUser } from './user'
 
-/** The response to every kind of sign-in, handled by `login_call_back` */
+/** The response to a successful sign-in of any kind, which `login_call_back` handles */
 export type SignInReply = ApiEnvelope<CurrentUser>
 
 export interface DeviceFields {
@@ -14,16 +14,16 @@ export interface DeviceFields {
 }
 
 export interface LoginFields {
-  /** Area code and account name */
+  /** What the user signs in with: a telephone number or an account name, either after an area code */
   telephone: string
   password: string
   code: string
   version: number
-  /** Identifies this installation. */
+  /** Identifies this installation of the app */
   cid: string
 }
 
-/** A sign-in with an account of the sister or partner platform */
+/** What the app sends to sign in with an account of the sister platform (kvt) or the partner platform (qvpl) */
 export interface PartnerLoginFields extends DeviceFields {
   areaCode: string
   telephone: string
@@ -33,11 +33,11 @@ export interface PartnerLoginFields extends DeviceFields {
 }
 
 /**
- * The response to a sign-in with a password. If `isLogin` is false, the device is unknown and a code is required;
- * `telephone` is then the masked number to which it is sent, if the server includes it.
+ * The response to a sign-in with a password. If `isLogin` is false, the user hasn't signed in on this device before and
+ * must also enter a code. The code is sent to `telephone`, a masked number that some servers omit.
  */
 export type PasswordReply = ApiEnvelope<(CurrentUser & { isLogin: true }) | { isLogin: false, telephone?: string }>
-export const passwordReply = firstMatching([record({ ...currentUser.entries, isLogin: flag }), record({ isLogin: flag, telephone: optional(text) })]) as Schema<PasswordReply['data']>
+export const passwordReply = union([record({ ...currentUser.entries, isLogin: flag }), record({ isLogin: flag, telephone: optional(text) })]) as Schema<PasswordReply['data']>
 
 export const accountExists = record({
   isRegister: flag,

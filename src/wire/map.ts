@@ -1,11 +1,11 @@
 import type { Infer } from '@/common/schema'
 import { record, text } from '@/common/schema'
-/** A place on the map */
+/** A place found on the map, with its address and position */
 export const place = record({
   name: text,
-  /** Empty for places without an address, such as parks */
+  /** The place's street address; empty for places without one, such as parks */
   address: text,
-  /** "longitude,latitude" */
+  /** The place's position as "longitude,latitude" */
   location: text,
   pname: text,
   cityname: text,
@@ -13,12 +13,12 @@ export const place = record({
 })
 export type Place = Infer<typeof place>
 
-/** A suggestion while typing. Without a location, it is a search term instead of a place. */
+/** A suggestion while the user types the name of a place. Without a location, it is only a search term. */
 const { name, address, location } = place.entries
 export const placeTip = record({ name, address, location })
 export type PlaceTip = Infer<typeof placeTip>
 
-/** The address of a position; empty far from known cities */
+/** The address at a position on the map. Province, city and district are empty far from known cities. */
 export const placeAddress = record({
   province: text,
   city: text,

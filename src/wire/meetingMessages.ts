@@ -1,17 +1,19 @@
 import type { Signal } from './signal'
 
-/** An event in a meeting, sent to all participants */
+/**
+ * An event in a meeting, such as a chat message. The server sends it to all participants, or only to the one concerned.
+ */
 export interface MeetingEvent {
-  /** The user who caused it */
+  /** The user who caused the event */
   fromUid: number
   action: 'MESSAGE' | 'REJECT' | 'INVITE' | 'REMOVE' | 'FINISH' | 'AUDIO_ON' | 'AUDIO_OFF' | 'CAMERA_ON' | 'CAMERA_OFF'
-  /** A chat message, or the names of invited users by id */
+  /** The text of a chat message, or the names of newly invited users as JSON, by user id */
   content?: string
 }
 
 /**
- * Messages between the app and the local server for meetings without a media server. Participants' devices connect
- * directly, and the server manages who takes part and forwards their signals.
+ * Messages from the app to the local server in meetings without a media server. The participants' devices connect
+ * directly; the server manages who takes part and forwards the devices' signals.
  */
 export type MeetingClientMessage
   = | { say: 'enter', token: string }
@@ -19,7 +21,7 @@ export type MeetingClientMessage
     | { say: 'beat' }
 
 export type MeetingServerMessage
-  /** The current participants, who then send their connection offers */
+  /** The other participants at the moment of joining. Their devices then offer connections to the new one. */
   = | { hear: 'entered', people: { id: number, name: string }[] }
     | { hear: 'joined', id: number, name: string }
     | { hear: 'left', id: number }
@@ -28,9 +30,12 @@ export type MeetingServerMessage
     | { hear: 'metadata', metadata: string }
     | { hear: 'beat' }
 
-/** Close code when the user has joined from another device */
+/** The code with which the server closes a meeting connection because the user has joined from another device */
 export const JOINED_ELSEWHERE = 4001
 
-/** Interval of heartbeats, and the silence after which the other side counts as gone */
+/**
+ * How often the app sends a heartbeat in a meeting, and after how much silence app and server consider the connection
+ * lost
+ */
 export const MEETING_HEARTBEAT_MS = 4000
 export const MEETING_TIMEOUT_MS = 15_000

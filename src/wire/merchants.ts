@@ -1,10 +1,10 @@
 import type { Infer } from '@/common/schema'
 import { flag, id, key, list, longText, name, number, oneOf, optional, record, text } from '@/common/schema'
 
-/** The states of a merchant's application; the owner has withdrawn a cancelled one. */
+/** The states of a merchant: waiting for review, approved, refused, or closed by its owner */
 export const STORE_STATE = { waiting: 0, joined: 1, refused: 2, cancelled: 3 } as const
 
-/** The kinds of merchants; only enterprises have a business licence. */
+/** Whether a merchant is a private person or an enterprise. Only enterprises must upload a business licence. */
 export const STORE_NATURE = { person: 0, enterprise: 1 } as const
 
 export const STORE_LIMITS = { name: 20, introduce: [30, 500], album: [3, 20], review: 500, media: 9 } as const
@@ -16,7 +16,7 @@ const publicFields = {
   storeNature: oneOf([0, 1], 0),
   storeType: number,
   storeTypeName: text,
-  /** "HH:mm" */
+  /** When the merchant opens and closes each day, as "HH:mm" */
   openHoursStart: text,
   openHoursEnd: text,
   storePhone: text,
@@ -28,49 +28,55 @@ const publicFields = {
   lat: number,
   introduce: longText,
   photoAlbumList: list(key),
-  /** With one decimal; empty without reviews */
+  /** The average rating in the merchant's reviews, with one decimal; empty without reviews */
   score: text,
-  /** In kilometres from the requested position, if any */
+  /**
+   * The distance in kilometres between the merchant and the position in the request; missing if the request contains
+   * none
+   */
   distance: optional(number),
 }
 
-/** The public data of a merchant */
+/** The data of a merchant that everybody can see */
 export const storeRecord = record(publicFields)
 export type StoreRecord = Infer<typeof storeRecord>
 
-/** Maps don't include the poles. */
+/** Web maps end at about this latitude, north and south. */
 const MAX_LATITUDE = 85
-/** Excludes invalid coordinates, which would zoom the map out to the whole world. */
+/** Whether coordinates can be shown on the map. Invalid ones, such as 0/0, would zoom it out to the whole world. */
 export const hasValidCoordinates = ({ lat, lng }: Record<'lat' | 'lng', number>): boolean =>
   Math.abs(lat) <= MAX_LATITUDE && Math.abs(lng) <= 180 && (lat !== 0 || lng !== 0)
 
-/** Documents that only the owner and the reviewers can see */
+/** Pictures of the merchant's identity card and business licence, which only the owner and the reviewers can see */
 const documents = { cardImgFront: text, cardImgReverse: text, businessLicense: text }
 
-/** A merchant with all data for its owner */
+/** A merchant as its owner sees it, with the documents and the result of the review */
 export const storeApplication = record({
   ...publicFields,
   ...documents,
   state: oneOf([0, 1, 2, 3], 0),
-  /** The reason for a refusal */
+  /** Why the merchant's application was refused */
   auditIdea: text,
 })
 export type StoreApplication = Infer<typeof storeApplication>
 
-/** The application form. Pictures are sent as "/bucket/name" or the URL from the server. */
+/**
+ * The form for registering as a merchant. New pictures are sent as "/bucket/name", unchanged ones as the URL from the
+ * server.
+ */
 export type MerchantApplicationForm = Omit<StoreApplication, 'id' | 'state' | 'auditIdea' | 'score' | 'distance'>
 
-/** 0: nearest first, 1: overall, 2: best rated first */
+/** How to sort merchants: 0 nearest first, 1 by distance and rating together, 2 best rated first */
 export type StoreSort = 0 | 1 | 2
 
-/** The data of a merchant's printed QR code */
+/** The merchant's name and the link for its printed QR code */
 export const storeCode = record({ storeName: name, qrUrl: text })
 export type StoreCode = Infer<typeof storeCode>
 
 export const storePage = record({ totalElements: number, storeVo: list(storeRecord) })
 export type StorePage = Infer<typeof storePage>
 
-/** The number of merchants in a city or province */
+/** How many merchants a city or province has, and where the map shows that number */
 const storeGroup = record({ lat: number, lng: number, storeCount: number })
 export type StoreGroup = Infer<typeof storeGroup>
 
@@ -80,11 +86,14 @@ export type StoreMap = Infer<typeof storeMap>
 export const storeType = record({ id, name })
 export type StoreType = Infer<typeof storeType>
 
-/** `type` 0 links to a page of the app, 1 to a website; `content` is JSON with page parameters. */
+/**
+ * A banner on the page of merchants. `type` 0 opens a page of the app, whose parameters are the JSON in `content`; 1
+ * opens a website.
+ */
 export const banner = record({ bannerImgUrlPath: text, skipUrl: text, type: number, content: text })
 export type Banner = Infer<typeof banner>
 
-/** A picture (`type` 0) or a video with its cover */
+/** A picture (`type` 0) or a video with its cover (`type` 1) in a review of a merchant */
 const reviewMedia = record({ type: oneOf([0, 1], 0), image: text, video: text, videoImage: text })
 export type ReviewMedia = Infer<typeof reviewMedia>
 
@@ -93,7 +102,7 @@ export const storeEvaluate = record({
   content: text,
   score: number,
   contentImgList: list(reviewMedia),
-  /** For anonymous reviews, the author's name and avatar are missing. */
+  /** Whether the review is anonymous. Then the server doesn't send its author's name and avatar. */
   anonymity: flag,
   userName: name,
   userAvatar: text,
@@ -104,7 +113,7 @@ export type StoreEvaluate = Infer<typeof storeEvaluate>
 export const evaluatePage = record({ totalElements: number, content: list(storeEvaluate) })
 export type EvaluatePage = Infer<typeof evaluatePage>
 
-/** A new review; `score` is text such as "5.0". */
+/** A new review of a merchant. `score` is text such as "5.0". */
 export interface NewEvaluate {
   storeId: number
   title: string
@@ -114,5 +123,5 @@ export interface NewEvaluate {
   anonymity: 0 | 1
 }
 
-/** The content of a merchant's card in a chat */
+/** The content of a message that recommends a merchant */
 export const merchantCard = record({ id, storeName: name, score: text, openHoursStart: text, openHoursEnd: text, avatarImg: text })

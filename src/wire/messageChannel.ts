@@ -1,21 +1,27 @@
 import type { SocketPacket } from './packet'
 
 /**
- * The message channel is a WebSocket with JSON texts. After binding it to a sign-in with a token, the app receives
- * packets. Everything else is sent to HTTP endpoints.
+ * What the app sends on the message channel, a WebSocket with JSON texts. After `bind`, the app receives packets on it.
+ * Almost everything else is sent to HTTP endpoints.
  */
 export type ClientMessage
-  /** The token identifies user and device. New packets follow immediately; older ones stay in the backlog, except urgent ones. */
+  /**
+   * The first message: its token identifies user and device. The server then sends new packets as they arrive. Older
+   * ones must be fetched as the backlog, except urgent ones.
+   */
   = | { say: 'bind', token: string }
     | { say: 'beat' }
-  /** Confirms a packet that isn't confirmed over HTTP. */
+  /** Confirms a received packet, if its kind is confirmed on the message channel instead of over HTTP */
     | { say: 'got', id: number, action: string }
-  /** The user's current group call; empty if there is none */
+  /** Reports which group call the user is in; empty for none */
     | { say: 'tag', tag: string }
 
-/** The first message is the reply to `bind`, with the `key` "client_bind" and a `code`. */
+/**
+ * What the server sends on the message channel. The first message answers `bind`: its `key` is "client_bind", and its
+ * `code` says whether the token is valid.
+ */
 export type ServerMessage = SocketPacket | { beat: true }
 
 export const BIND_ACCEPTED = '200'
-/** The token is no longer valid. */
+/** The answer to `bind` if the token is no longer valid */
 export const BIND_REFUSED = '401'

@@ -2,14 +2,14 @@ import type { ApiEnvelope } from './envelope'
 import type { Infer } from '@/common/schema'
 import { flag, id, list, longText, name, number, optional, record, scalar } from '@/common/schema'
 
-/** The audience of a moment: all friends, only the author, the chosen friends, or all friends except those */
+/** Who can see a moment: all friends, only the author, the chosen friends, or all friends except the chosen ones */
 export const VISIBLE_TO_FRIENDS = 0
 export const VISIBLE_TO_AUTHOR = 1
 export const VISIBLE_TO_CHOSEN = 2
 export const HIDDEN_FROM_CHOSEN = 3
 export type MomentVisibility = typeof VISIBLE_TO_FRIENDS | typeof VISIBLE_TO_AUTHOR | typeof VISIBLE_TO_CHOSEN | typeof HIDDEN_FROM_CHOSEN
 
-/** The kinds of media in a moment */
+/** What a moment contains: a single picture, a video, only text, or several pictures */
 export const MOMENT_TYPE = { picture: 0, video: 2, text: 3, pictures: 4 } as const
 
 export const MOMENT_LIMITS = { text: 2000, pictures: 9 } as const
@@ -18,18 +18,18 @@ export const COMMENT = 0
 export const REPLY = 1
 export const LIKE = 2
 
-/** A comment, reply or like of a moment */
+/** A comment on a moment, a reply to a comment, or a like */
 export const momentComment = record({
   id,
   momentId: number,
   uid: number,
-  /** 0 comment, 1 reply, 2 like */
+  /** One of `COMMENT`, `REPLY` and `LIKE` */
   type: number,
-  /** Text with emoji codes; missing for likes */
+  /** The comment's text, with codes for emojis; missing for likes */
   content: optional(longText),
-  /** The comment to which a reply responds */
+  /** The comment or reply that a reply answers; missing otherwise */
   parentId: optional(number),
-  /** Whether the comment was deleted but kept because of its replies */
+  /** Whether the comment was deleted. Its emptied entry is kept as long as it has replies. */
   deleted: optional(flag),
   createTime: number,
 })
@@ -44,9 +44,9 @@ export interface MomentLocation {
 
 export interface NewMoment extends Partial<MomentLocation> {
   type: number
-  /** JSON of a picture, a list of pictures, or a video */
+  /** JSON of the moment's picture, list of pictures, or video; missing if it has only text */
   content?: string
-  /** JSON with the phone model and the friends chosen for a limited visibility */
+  /** JSON with the author's phone model and, if only some friends may see the moment, the chosen friends */
   metadata: string
   text: string
   visibleType: MomentVisibility
@@ -56,7 +56,7 @@ export const momentPost = record({
   id,
   uid: number,
   type: number,
-  /** JSON of a picture, a list of pictures, or a video */
+  /** JSON of the moment's picture, list of pictures, or video; missing if it has only text */
   content: optional(longText),
   metadata: longText,
   text: longText,
@@ -65,16 +65,16 @@ export const momentPost = record({
   lat: optional(scalar),
   address: optional(name),
   addressName: optional(name),
-  /** In milliseconds */
+  /** When the moment was published, in milliseconds since 1970 */
   createTime: number,
   commentList: optional(list(momentComment)),
 })
 export type MomentPost = Infer<typeof momentPost>
 
-/** Pages start at 0. */
+/** A page of moments. `countPage` is the number of pages; the first page is 0. */
 export type MomentPage = ApiEnvelope<MomentPost[]> & { countPage: number, page: { countPage: number } }
 
-/** `data` is the server's id of the comment, `timestamp` its time. */
+/** The response to a new comment or like on a moment. `data` is its id on the server, `timestamp` its server time. */
 export type CreatedCommentReply = ApiEnvelope<number> & { timestamp: number }
 
-export type NewComment = Pick<MomentComment, 'momentId' | 'type' | 'content'> & Partial<Pick<MomentComment, 'uid' | 'parentId'>>
+export type NewMomentComment = Pick<MomentComment, 'momentId' | 'type' | 'content'> & Partial<Pick<MomentComment, 'uid' | 'parentId'>>

@@ -6,25 +6,25 @@ export interface GeoPosition {
   lat: number
 }
 
-/** A user near the signed-in one */
+/** A user found near the signed-in user's position */
 export const nearbyUser = record({
   id,
   name,
   motto: text,
-  /** 0 female, 1 male */
+  /** The user's gender: 0 female, 1 male */
   gender: optional(number),
-  /** Used to send a greeting or friend request */
+  /** The key that identifies this user in greetings and friend requests */
   userKey: text,
-  /** In kilometres; missing if either position is unknown */
+  /** The distance to this user in kilometres; missing if either user's position is unknown */
   distance: optional(number),
 })
 export type NearbyUser = Infer<typeof nearbyUser>
 
-/** A user who has sent a greeting */
+/** A user who has sent the signed-in user a greeting from the page of people nearby */
 export const greeter = record({
   ...nearbyUser.entries,
   content: longText,
-  /** 1: has become a friend */
+  /** 1: this user is a friend of the signed-in user by now. */
   greetState: number,
 })
 export type Greeter = Infer<typeof greeter>
@@ -35,12 +35,12 @@ export const greeterPage = record({
 })
 export type GreeterPage = Infer<typeof greeterPage>
 
-export const greetTotal = record({
+export const greetTotalRecord = record({
   total: number,
-  /** The user who sent the latest greeting */
+  /** The user who sent the latest unread greeting; 0 if all are read */
   userId: number,
 })
-export type GreetTotal = Infer<typeof greetTotal>
+export type GreetTotal = Infer<typeof greetTotalRecord>
 
-/** "" finds everyone. */
+/** The gender of the people to find nearby: 0 female, 1 male, "" everyone */
 export type GenderFilter = '' | 0 | 1

@@ -1,11 +1,11 @@
 import type { Infer } from '@/common/schema'
 import { id, longText, number, record } from '@/common/schema'
-/** A saved message */
+/** A message that the user has saved as a favourite */
 export const favourite = record({
   id,
   format: number,
   content: longText,
-  /** JSON with the author's name as `subtitle` */
+  /** JSON whose `subtitle` is the name of the saved message's author */
   extra: longText,
   createTime: number,
 })

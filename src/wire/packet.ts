@@ -1,30 +1,30 @@
 import type { Id } from '@/common/ids'
 
-/** A packet from the message channel or the backlog; also used to create the user's own messages */
+/** A packet from the message channel or the backlog. The app also creates packets for messages of its own. */
 export interface SocketPacket {
-  /** "client_bind" in the reply to binding the connection, with `code` "200" for success */
+  /** Only in the server's answer to `bind`: "client_bind", with `code` "200" if the token is valid */
   key?: string
   code?: string
   id?: Id | null
-  /** One of `ACTION` */
+  /** The number that says what kind of packet this is, one of `ACTION` */
   action: string
   sender: Id
   receiver: Id
-  /** In groups, the author; otherwise depends on the action */
+  /** In group messages, the author's user id; in other packets, the meaning depends on `action`. */
   extra?: Id | null
-  /** JSON of a `MessageTitle` */
+  /** JSON of a `MessageTitle`, with data such as the author's name */
   title?: string | null
   content?: string | null
   format?: Id | null
-  /** Server time in milliseconds; called `createTime` in the backlog */
+  /** The server time of the packet in milliseconds; in the backlog, it is in `createTime`. */
   timestamp?: Id | null
   createTime?: Id | null
-  /** 0: a missed call */
+  /** 0: the packet is a call that the user has missed. */
   state?: Id | null
   uuid?: string
   age?: number
   callTime?: string
-  /** Set only for packets created on this device */
+  /** 1: the message exists only on this device, such as the record of a call. The server doesn't know it. */
   isLocal?: 0 | 1
   unread?: 0 | 1
   loading?: 0 | 1
@@ -35,10 +35,10 @@ export interface SocketPacket {
 export interface MessageTitle {
   name?: string
   userType?: string
-  /** Server id of the quoted message */
+  /** The server's id of the message that this one quotes */
   qt?: number
   robotAt?: number[]
-  /** The range of the highlighted name in a group notice */
+  /** Where the highlighted name in a group notice starts and ends */
   marked?: [from: number, to: number]
   age?: number
 }

@@ -1,24 +1,28 @@
 import type { Id } from '@/common/ids'
 
-/** All kinds of packets. To add one, define it here; other code uses its name. */
-export interface PacketKind {
-  /** The number sent and stored, as text */
+/** The definition of one kind of packet. To add a kind, define it in the table below; other code uses its name. */
+export interface PacketDefinition {
+  /** The number that identifies this kind in packets and stored messages, as text */
   action: string
-  /** Further numbers with the same meaning */
+  /** Other action numbers that mean the same as `action` */
   also?: readonly string[]
-  /** What handles the packet: `chats` stores it as a message, `events` changes other stored data, and the rest are features. */
+  /**
+   * Which part of the app handles the packet: `chats` stores it as a message, `events` changes other stored data, and
+   * the rest are features.
+   */
   to: 'chats' | 'events' | 'typing' | 'account' | 'meetings' | 'live' | 'trains' | 'calls' | 'payments'
-  /** The kind of chat it belongs to, if not a one-to-one chat */
+  /** The kind of chat that the packet belongs to; missing for one-to-one chats */
   chat?: 'group' | 'official' | 'system' | 'service' | 'interaction'
   /**
-   * How it is confirmed; by default with a request. Packets confirmed by nobody are transient: offline devices never
-   * get them.
+   * How the app confirms to the server that it has received the packet: by default with an HTTP request. Packets that
+   * nobody confirms are transient: devices that are offline never get them.
    */
   confirmedBy?: 'channel' | 'nobody'
   /**
-   * How it is handled when it arrives late, in the backlog. By default, messages and events are handled as usual and
-   * others ignored. A missed call is stored in the chat (`missedCall`) or as a record (`missedGroupCall`). The
-   * `outcome` of a call is stored if it has a text.
+   * How the packet is handled if it arrives late, with the backlog. By default, messages and events are handled as
+   * usual, and all others are ignored. `over`: always ignored. `missedCall`: stored in the chat as a missed call.
+   * `missedGroupCall`: stored as a record of a missed call. `outcome`: stored if it contains a text about how the call
+   * ended.
    */
   later?: 'over' | 'missedCall' | 'missedGroupCall' | 'outcome'
 }
@@ -29,10 +33,10 @@ const table = {
   groupMessage: { action: '3', to: 'chats', chat: 'group' },
   robotMessage: { action: '4', to: 'chats', chat: 'group' },
   serviceNotice: { action: '5', to: 'chats', chat: 'service' },
-  /** A like, follow, comment or collected post */
+  /** Another user has liked, saved or commented on a post of the user, or follows the user. */
   interaction: { action: '6', to: 'chats', chat: 'interaction' },
 
-  /** The friend has read messages of the user. */
+  /** A friend has read messages from the user. */
   read: { action: '100', to: 'events' },
   recalled: { action: '101', to: 'events' },
   pictureChanged: { action: '102', to: 'events' },
@@ -42,13 +46,13 @@ const table = {
   friendAccepted: { action: '106', to: 'events' },
   unfriended: { action: '107', to: 'events' },
   typing: { action: '108', to: 'typing', confirmedBy: 'nobody' },
-  /** Sent by the user from another device */
+  /** A message that the user has sent to a friend from another device */
   ownMessage: { action: '109', to: 'chats', confirmedBy: 'channel' },
-  /** The sender has blocked the user. */
+  /** Another user has blocked the user. */
   blocked: { action: '110', to: 'events' },
   unblocked: { action: '111', to: 'events' },
 
-  /** Stored in the account's chat if the user follows the account */
+  /** A message from an official account; stored in its chat if the user follows the account */
   officialMessage: { action: '200', to: 'events', chat: 'official' },
   officialChanged: { action: '202', also: ['204'], to: 'events', chat: 'official' },
   officialMenuChanged: { action: '203', to: 'events', chat: 'official' },
@@ -67,23 +71,23 @@ const table = {
   groupUnmuted: { action: '309', to: 'events', chat: 'group' },
   groupRecalled: { action: '310', to: 'events', chat: 'group' },
   membersJoined: { action: '311', to: 'events', chat: 'group' },
-  /** Ignored in the backlog, because groups are reloaded anyway */
+  /** Members were removed from a group. Ignored in the backlog, because the app reloads all groups anyway. */
   membersRemoved: { action: '312', to: 'events', chat: 'group', later: 'over' },
   robotsChanged: { action: '313', also: ['314', '315', '316', '317', '319'], to: 'events', chat: 'group' },
   /** A member has changed their nickname in the group. */
   memberRenamed: { action: '318', to: 'events', chat: 'group' },
-  /** Sent by the user to a group from another device */
+  /** A message that the user has sent to a group from another device */
   ownGroupMessage: { action: '320', to: 'chats', chat: 'group', confirmedBy: 'channel' },
   groupRead: { action: '321', to: 'events', chat: 'group', confirmedBy: 'channel' },
   managersNamed: { action: '327', to: 'events', chat: 'group' },
   managersDismissed: { action: '328', to: 'events', chat: 'group' },
 
-  /** The organisation is reloaded completely. */
+  /** The user's organisation has changed; the app reloads all of its data. */
   organisationChanged: { action: '400', also: ['401', '402', '403', '404', '405', '406'], to: 'events', later: 'over' },
 
   momentPosted: { action: '500', to: 'events' },
   momentDeleted: { action: '501', to: 'events' },
-  /** A comment, reply or like of a moment */
+  /** Another user has commented on a moment, liked it, or replied to a comment. */
   momentAnswered: { action: '502', to: 'events' },
   momentAnswerDeleted: { action: '503', to: 'events' },
 
@@ -93,16 +97,16 @@ const table = {
   meetingJoinedElsewhere: { action: '603', to: 'meetings' },
   meetingRefusedElsewhere: { action: '604', to: 'meetings' },
 
-  /** A user has entered a live room; sent to everyone in it. */
+  /** A user has entered a live room. Everybody in the room gets this packet. */
   liveEntered: { action: '700', to: 'live' },
   liveLeft: { action: '701', to: 'live' },
   liveMessage: { action: '702', to: 'live' },
-  /** A followed anchor has started or ended a broadcast. */
+  /** An anchor whom the user follows has started or ended a broadcast. */
   liveFollowed: { action: '703', to: 'live' },
   liveManagers: { action: '704', to: 'live' },
   liveLikes: { action: '705', to: 'live' },
   liveGift: { action: '706', to: 'live' },
-  /** Sent to a user who has just entered */
+  /** Sent to a user who has just entered a live room, with their role and the number of viewers */
   liveWelcome: { action: '707', to: 'live' },
 
   trainOrder: { action: '800', to: 'trains' },
@@ -131,12 +135,12 @@ const table = {
   groupCallOffer: { action: '920', to: 'calls', confirmedBy: 'nobody' },
   groupCallAnswer: { action: '921', to: 'calls', confirmedBy: 'nobody' },
   groupCallIce: { action: '922', to: 'calls', confirmedBy: 'nobody' },
-  /** A member didn't answer. */
+  /** A member hasn't answered the group call in time. */
   groupCallSilent: { action: '923', to: 'calls', confirmedBy: 'nobody' },
   groupCallFinished: { action: '924', to: 'calls', confirmedBy: 'nobody' },
   groupCallMuted: { action: '925', to: 'calls', confirmedBy: 'nobody' },
   groupCallUnmuted: { action: '926', to: 'calls', confirmedBy: 'nobody' },
-  /** A member is called again. */
+  /** A member who isn't in the group call is being called again. */
   groupCallAgain: { action: '927', to: 'calls', confirmedBy: 'nobody' },
 
   callAcceptedElsewhere: { action: '928', to: 'calls', confirmedBy: 'nobody' },
@@ -151,40 +155,43 @@ const table = {
   wechatFailed: { action: '1101', to: 'payments' },
   cardPaid: { action: '1102', to: 'payments' },
   cardFailed: { action: '1103', to: 'payments' },
-} as const satisfies Record<string, PacketKind>
+} as const satisfies Record<string, PacketDefinition>
 
 export type PacketName = keyof typeof table
 export type Action<Name extends PacketName = PacketName> = typeof table[Name]['action']
 
-const entries = Object.entries(table) as [PacketName, PacketKind][]
+const entries = Object.entries(table) as [PacketName, PacketDefinition][]
 
-/** The number of each kind of packet, for example `packet.action === ACTION.liveLikes` */
+/** The action numbers of all kinds of packets by name, such as `ACTION.liveLikes` */
 export const ACTION = Object.fromEntries(entries.map(([name, { action }]) => [name, action])) as { [Name in PacketName]: Action<Name> }
 
-const byAction = new Map(entries.flatMap(([name, kind]) => [kind.action, ...kind.also ?? []].map(action => [action, { name, ...kind }] as const)))
+const definitionsByAction = new Map(entries.flatMap(([name, kind]) => [kind.action, ...kind.also ?? []].map(action => [action, { name, ...kind }] as const)))
 
-/** A packet or stored message. In page parameters, the action may be a number. */
+/** Anything with a packet's action: a packet, a stored message, or page parameters, where the action may be a number */
 export interface WithAction {
   action?: Id | null
 }
 
-/** Returns undefined for packets that only newer apps know. */
-export const packetKindOf = ({ action }: WithAction): PacketKind & { name: PacketName } | undefined => byAction.get(String(action))
+/** Returns the definition of a packet's kind and its name, or undefined for kinds that only newer apps know. */
+export const packetDefinitionOf = ({ action }: WithAction): PacketDefinition & { name: PacketName } | undefined => definitionsByAction.get(String(action))
 
 /**
- * Creates a function that returns whether a packet is of one of these kinds:
+ * Creates a function that returns whether a packet is of one of the given kinds:
  * `const isRecall = createPacketMatcher('recalled', 'groupRecalled')`
  */
 export function createPacketMatcher(...names: PacketName[]): (packet: WithAction) => boolean {
-  const wanted = new Set<string>(names.flatMap((name) => {
-    const { action, also = [] }: PacketKind = table[name]
+  const actions = new Set<string>(names.flatMap((name) => {
+    const { action, also = [] }: PacketDefinition = table[name]
     return [action, ...also]
   }))
-  return ({ action }) => wanted.has(String(action))
+  return ({ action }) => actions.has(String(action))
 }
 
-/** Creates a SQL list of actions. Safe, because they come from the table above. */
-export const toSqlList = (...names: PacketName[]): string => `(${names.map(name => `'${ACTION[name]}'`).join(', ')})`
+/**
+ * Creates a list of packet actions for an SQL condition with `IN`. It needs no parameters, because all actions come
+ * from the table above.
+ */
+export const createActionSqlList = (...names: PacketName[]): string => `(${names.map(name => `'${ACTION[name]}'`).join(', ')})`
 
-/** Whether a packet or chat message belongs to a call */
-export const belongsToCall = (packet: WithAction): boolean => packetKindOf(packet)?.to === 'calls'
+/** Whether a packet or stored message belongs to an audio or video call */
+export const isCallPacket = (packet: WithAction): boolean => packetDefinitionOf(packet)?.to === 'calls'

@@ -2,12 +2,13 @@ import type { Infer } from '@/common/schema'
 import { flag, id, key, list, longText, name, number, oneOf, optional, record, text } from '@/common/schema'
 
 /**
- * The room engine manages the members, seats, permissions and chat of live rooms. The app sends requests over HTTP and
- * receives events over a WebSocket, whose heartbeats also keep the user in the room.
+ * The room engine is the server that manages the members, seats, permissions and chat of live rooms. The app sends
+ * requests over HTTP and receives events over a WebSocket. There it also sends heartbeats: without one for
+ * `LIVE_ROOM_TIMEOUT_MS`, the server removes the user from the room.
  */
 export const LIVE_ROOM_TIMEOUT_MS = 90_000
 export const LIVE_ROOM_HEARTBEAT_MS = 28_000
-/** For how long a manager bans a user from the chat, in seconds */
+/** How long a user who was banned from a live room's chat can't write there, in seconds */
 export const CHAT_BAN_S = 7200
 
 export const seat = record({
@@ -15,22 +16,25 @@ export const seat = record({
   userId: id,
   userName: name,
   isSuper: flag,
-  /** Muted by the anchor or a manager; the user can't unmute. */
+  /** Whether the anchor or a manager has muted the user on this seat, who then can't unmute */
   isBanned: flag,
-  /** Muted by the user */
+  /** Whether the user on this seat has turned off their own microphone */
   isMuted: flag,
 })
 export type Seat = Infer<typeof seat>
 
-/** The anchor's seat is first. `number` is the version of the list; ignore older ones. */
+/**
+ * The taken seats in a live room, the anchor's first. `number` is the version of the list; the app ignores older
+ * versions.
+ */
 const seatList = record({ number, seats: list(seat) })
 export type SeatList = Infer<typeof seatList>
 
 export const seatRequest = record({
   requestId: key,
-  /** 4: applies for a seat; 5: is invited to take one */
+  /** 4: a viewer applies for a seat in the live room, 5: a viewer is invited to take one. */
   requestAction: oneOf([4, 5], 4),
-  /** The user who sent the request */
+  /** The user who sent the seat request: the applicant, or the anchor or manager who invites */
   userId: id,
   userName: name,
 })
@@ -38,15 +42,21 @@ export type SeatRequest = Infer<typeof seatRequest>
 
 export const roomEntrance = record({
   ...seatList.entries,
-  /** The total and the current number of viewers, for users who don't get them in a packet */
+  /** How many users have watched the broadcast so far, and how many are watching now */
   userSeeTotal: number,
   total: number,
   userInfoList: list(record({ uid: id })),
-  /** The user's own applications and invitations; for managers, all applications */
+  /**
+   * Open seat requests that concern the user: own applications and received invitations; for the anchor and managers,
+   * all applications
+   */
   requests: list(seatRequest),
-  /** Access to the media server of a large room, with the permissions of the user's seat */
+  /**
+   * The token for the media server of a large live room, with the permissions of the user's seat; empty without a media
+   * server
+   */
   ticket: text,
-  /** URL of a video shown instead of the anchor's camera */
+  /** URL of a video that is played instead of the anchor's camera; empty for none */
   film: text,
 })
 export type RoomEntrance = Infer<typeof roomEntrance>
@@ -57,7 +67,10 @@ export const guestPage = record({
 })
 export type GuestPage = Infer<typeof guestPage>
 
-/** The types of room messages. The engine itself adds the sender and checks the permissions. */
+/**
+ * The types of messages in a live room. Besides chat and danmaku comments, they turn microphones off or on, ban a user
+ * from the chat, or switch between landscape and portrait. The room engine checks whether the sender may do that.
+ */
 export const ROOM_MESSAGE_TYPE = { chat: 100, danmaku: 500, microphoneOff: 300, microphoneOn: 310, forbid: 302, direction: 400 } as const
 
 export const liveGroupMessage = record({
@@ -69,28 +82,36 @@ export const liveGroupMessage = record({
   isSuper: flag,
   grade: number,
   gradeIndex: number,
-  /** The sender of a danmaku comment: 1 anchor, 2 manager, 3 and 4 members of the two platforms */
+  /**
+   * The badge in front of a danmaku comment. Its author is: 1 the anchor, 2 a manager, 3 or 4 a member of one of the
+   * two partner platforms
+   */
   symbol: optional(number),
-  /** The user whose microphone is changed */
+  /** The user whose microphone is turned off or on */
   receiveId: optional(id),
-  /** The user banned from the chat, and for how many seconds */
+  /** The user who is banned from the live room's chat, and for how many seconds */
   userID: optional(id),
   muteTime: optional(number),
 })
 export type LiveGroupMessage = Infer<typeof liveGroupMessage>
 
-/** The message as others see it, with its number in the room's chat */
+/** The response to sending a message in a live room: the message as others get it, and its number in the room's chat */
 export const sentText = record({ number, text: longText })
 export type SentText = Infer<typeof sentText>
-/** Maximum lengths of chat messages and danmaku comments, and the minimum interval between the latter */
+/**
+ * The limits for messages in a live room: lengths of chat messages and danmaku comments, and the minimum time between
+ * two danmaku comments of a user
+ */
 export const MAX_ROOM_MESSAGE_LENGTH = 200
 export const MAX_DANMAKU_LENGTH = 10
 export const DANMAKU_INTERVAL_MS = 10_000
 export const BANNED_FROM_CHAT = 'you have been forbidden to speak'
 
-/** Reports that the user enters, leaves or stays in a room. The connection identifies the user. */
+/**
+ * Reports to the server that the user enters, leaves or is still in a live room. The connection identifies the user.
+ */
 export interface RoomPresenceMessage {
-  /** 1 enters, 2 leaves, 3 heartbeat */
+  /** 1: the user enters the live room, 2: leaves it, 3: is still there (heartbeat) */
   type: 1 | 2 | 3
   data: { roomId: string, isHiding?: string, name?: string, grade?: number, avatar?: string, type?: 0 | 1, imGrade?: number, userName?: string }
 }
@@ -98,17 +119,17 @@ export interface RoomPresenceMessage {
 export type LiveClientMessage = RoomPresenceMessage | { say: 'signal', roomId: number, to: number, signal: unknown }
 
 export type LiveServerMessage = { roomId: number } & (
-  | { hear: 'seats', list: SeatList, /** The user who has just left a seat */ left?: string }
+  | { hear: 'seats', list: SeatList, /** The name of the user who has just left a seat */ left?: string }
   | { hear: 'request', request: SeatRequest }
   | { hear: 'withdrawn', requestId: string }
   | { hear: 'settled', requestId: string, result: 'accepted' | 'rejected' | 'cancelled', requestAction: 4 | 5, userId: number, userName: string }
   | { hear: 'offSeat' }
   | { hear: 'dismissed' }
   | { hear: 'kickedOut' }
-  /** The user has entered from another device. */
+  /** The user has entered the live room from another device. */
   | { hear: 'elsewhere' }
   | { hear: 'text', from: number, number: number, text: string }
   | { hear: 'signal', from: number, signal: unknown }
-  /** A user whose connection may have to be closed */
+  /** A user has left the live room. Devices that are directly connected with theirs close that connection. */
   | { hear: 'gone', id: number }
 )

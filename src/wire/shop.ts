@@ -1,19 +1,19 @@
 import type { Infer, Schema } from '@/common/schema'
 import { amount, amountOrZero, flag, id, key, list, longText, name, number, oneOf, optional, record, text } from '@/common/schema'
 
-/** A page of a list from the shop server */
-export const shopPage = <Of extends Schema>(of: Of) => record({ records: list(of), total: number, size: number, current: number, pages: number })
+/** Creates the schema for a page of a list from the shop server. `of` is the schema of the list's entries. */
+export const createShopPageSchema = <Of extends Schema>(of: Of) => record({ records: list(of), total: number, size: number, current: number, pages: number })
 export interface ShopPage<T> { records: T[], total: number, size: number, current: number, pages: number }
 
 export const shopTicket = record({ ticket: key, lasts_ms: number })
 export type ShopTicket = Infer<typeof shopTicket>
 
-/** The delivery address */
-const place = { consignee: name, mobile: text, province: name, city: name, district: name, address: name }
-export const deliveryAddress = record({ addressId: id, ...place, isDefault: oneOf([0, 1], 0) })
+/** The fields of a delivery address, also copied into each order */
+const addressFields = { consignee: name, mobile: text, province: name, city: name, district: name, address: name }
+export const deliveryAddress = record({ addressId: id, ...addressFields, isDefault: oneOf([0, 1], 0) })
 export type DeliveryAddress = Infer<typeof deliveryAddress>
 
-/** A product in a list */
+/** A product as shown in lists, for example in search results */
 export const product = record({
   productId: id,
   shopId: number,
@@ -22,9 +22,9 @@ export const product = record({
   productPrice: amount,
   scorePrice: amount,
   salesNumber: number,
-  /** How many users have added it to their favourites */
+  /** How many users have saved the product as a favourite */
   wantProductQuality: number,
-  /** 1: on sale */
+  /** 1: the product is on sale, 0: it isn't. */
   productStatus: oneOf([0, 1], 1),
 })
 export type Product = Infer<typeof product>
@@ -42,10 +42,10 @@ export const goodsDetail = record({
     shopId: number,
     productName: name,
     picUrl: text,
-    /** The shipping costs */
+    /** What shipping the product costs; 0 if it is free */
     freeShipping: amount,
     saleVolume: number,
-    /** Number of days until it is shipped */
+    /** Within how many days the seller ships the product */
     deliveryTimeType: number,
     productStatus: oneOf([0, 1], 1),
   }),
@@ -57,7 +57,7 @@ export const goodsDetail = record({
 })
 export type GoodsDetail = Infer<typeof goodsDetail>
 
-/** A shop as shown with its products and in the list of followed shops */
+/** A shop as shown on its own page and with its products */
 export const shopInfo = record({
   shopId: id,
   shopTitle: name,
@@ -66,7 +66,7 @@ export const shopInfo = record({
   saleVolume: number,
   fansNumber: number,
   follow: flag,
-  /** The user who answers customers */
+  /** The user who owns the shop and answers its customers */
   userId: optional(id),
 })
 export type ShopInfo = Infer<typeof shopInfo>
@@ -79,7 +79,7 @@ export const cartItem = record({
   productId: id,
   productName: name,
   skuId: number,
-  /** The ids of the chosen options, separated by commas */
+  /** The ids of the chosen options of the product, such as its colour, separated by commas */
   valueId: text,
   skuData: name,
   quantity: number,
@@ -87,17 +87,17 @@ export const cartItem = record({
   scorePrice: amount,
   picUrl: text,
   shopTitle: name,
-  /** 1: available */
+  /** 1: the item can be ordered, 0: it is no longer available. */
   status: number,
-  /** Whether the buyer has selected it */
+  /** Whether the buyer has ticked the item in the cart, in order to buy it */
   checked: optional(flag),
 })
 export type CartItem = Infer<typeof cartItem>
-/** `shop` is unique, because several shops may have the same title. */
+/** A cart item with a unique key of its shop. Titles can't tell shops apart, because several may have the same one. */
 export type CartItemWithShop = CartItem & { shop: string }
 
-/** The product fields of an order */
-const goods = {
+/** The fields of an order that describe its shop and product */
+const goodsFields = {
   shopId: number,
   shopName: name,
   shopImages: text,
@@ -110,48 +110,48 @@ const goods = {
   purchaseQuantity: number,
 }
 
-/** A preview of the order for a cart item. Shipping costs aren't included in the total. */
-export const orderPreview = record({ ...goods, shippingFee: amountOrZero, totalAmount: amount, scorePrice: amount })
+/** What buying a product or cart item would cost. `totalAmount` doesn't include the shipping costs. */
+export const orderPreview = record({ ...goodsFields, shippingFee: amountOrZero, totalAmount: amount, scorePrice: amount })
 export type ShopOrderPreview = Infer<typeof orderPreview>
 
-/** A step of a parcel's delivery, newest first */
+/** A step in the delivery of a parcel. Lists start with the latest one. */
 const trackingStep = record({ name, content: name, time: text, isChecked: flag })
 export type TrackingStep = Infer<typeof trackingStep>
-/** Start or destination of a delivery, in the coordinates of Chinese maps */
-const end = record({ name, longitude: number, latitude: number })
+/** Where a parcel starts or arrives. Its position is in the coordinates of Chinese maps. */
+const parcelPlace = record({ name, longitude: number, latitude: number })
 
 export const shopOrder = record({
   orderId: id,
   orderSn: text,
-  /** See `SHOP_ORDER_STATUS` */
+  /** The state of the order, one of `SHOP_ORDER_STATUS` */
   orderStatus: number,
-  /** See `SHOP_PAY_STATUS` */
+  /** The state of the order's payment, one of `SHOP_PAY_STATUS` */
   payStatus: number,
   shippingStatus: number,
   commentStatus: number,
   createTime: text,
   updateTime: text,
-  ...goods,
+  ...goodsFields,
   totalAmount: amount,
   scorePrice: amount,
   shippingFee: amountOrZero,
   addressId: number,
-  ...place,
+  ...addressFields,
   logisticsName: name,
   trackingNo: text,
-  /** Whether the points were paid but the money is still due */
+  /** Whether the buyer has paid the part of the price that is due in points */
   scorePaid: flag,
-  /** Whether a refund was ever requested */
+  /** Whether the buyer has ever requested a refund for the order */
   hasAfterSale: flag,
   tracking: list(trackingStep),
-  origin: optional(end),
-  destination: optional(end),
+  origin: optional(parcelPlace),
+  destination: optional(parcelPlace),
 })
 export type ShopOrder = Infer<typeof shopOrder>
 
 export const SHOP_ORDER_STATUS = { unpaid: 0, paid: 1, shipped: 2, cancelled: 3, received: 5 } as const
 export const SHOP_PAY_STATUS = { no: 0, yes: 2, afterSale: 3, refunded: 4 } as const
-/** How long the seller can respond to a refund request before it is granted automatically */
+/** How long the seller can answer a refund request. After that, the buyer gets the refund automatically. */
 export const REFUND_DEADLINE_MS = 24 * 3600_000
 
 export const createdOrder = record({ orderId: id, orderSn: text, createTime: text })
@@ -159,15 +159,15 @@ export type CreatedOrder = Infer<typeof createdOrder>
 
 export const afterSale = record({
   orderId: id,
-  /** See `AFTER_SALE_STATUS` */
+  /** The state of the refund request, one of `AFTER_SALE_STATUS` */
   status: number,
   auditTime: text,
   description: text,
-  /** The seller's reason for refusing */
+  /** Why the seller has refused the refund */
   refuseReason: text,
   scorePrice: amount,
-  ...goods,
-  /** The amount paid in money, including shipping */
+  ...goodsFields,
+  /** The money to refund, including the shipping costs */
   refundAmount: optional(amount),
 })
 export type AfterSale = Infer<typeof afterSale>
@@ -183,16 +183,16 @@ export const goodsReview = record({
   addTime: text,
   commentRank: number,
   content: text,
-  /** Picture URLs separated by commas */
+  /** URLs of the pictures in the review, separated by commas */
   picUrl: longText,
 })
 export type GoodsReview = Infer<typeof goodsReview>
 
 export const sellerApplication = record({
   applyId: number,
-  /** See `SELLER_APPLICATION_STATUS` */
+  /** The state of the user's application to open a shop, one of `SELLER_APPLICATION_STATUS` */
   status: number,
-  /** The user's shop, if any */
+  /** The id of the user's own shop; missing if there is none */
   shopId: optional(id),
 })
 export type SellerApplication = Infer<typeof sellerApplication>
@@ -204,10 +204,10 @@ export const applicationDetail = record({
 })
 export type ApplicationDetail = Infer<typeof applicationDetail>
 
-/** A product in a live broadcast */
+/** A product that an anchor sells in live broadcasts */
 export const liveGoods = record({
   productId: id,
-  /** Its permanent number in the broadcast, regardless of the sorting */
+  /** The product's number in the anchor's list, which stays the same however the list is sorted */
   ranking: number,
   image: text,
   isExplaining: flag,
@@ -218,16 +218,16 @@ export const liveGoods = record({
   points: amount,
 })
 export type LiveGoods = Infer<typeof liveGoods>
-/** Maximum number of products in a broadcast */
+/** Maximum number of products that an anchor can offer in live broadcasts */
 export const MAX_LIVE_GOODS = 100
 export const liveGoodsPage = record({ goods: list(liveGoods), sales: amount, orders: number })
 export type LiveGoodsPage = Infer<typeof liveGoodsPage>
 
 /** Maximum quantity of a product in one order */
 export const MAX_QUANTITY = 999
-/** The order type of shop purchases in the money log */
+/** The `orderType` of shop purchases in requests for a payment */
 export const GOODS_ORDER = 5
 
-/** The shop's record of a user */
+/** The signed-in user as the shop server knows them */
 export const shopUser = record({ userId: id, userName: name, avatar: text })
 export type ShopUser = Infer<typeof shopUser>

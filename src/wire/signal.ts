@@ -1,4 +1,4 @@
-/** WebRTC signals between two devices, forwarded by a server and possibly out of order */
+/** Signals with which two devices set up a direct WebRTC connection. A server forwards them, possibly out of order. */
 export type Signal
   = | { kind: 'offer', sdp: string }
     | { kind: 'answer', sdp: string }

@@ -1,10 +1,10 @@
 import type { Infer } from '@/common/schema'
 import { amount, flag, id, key, list, number, oneOf, optional, record, text } from '@/common/schema'
 
-/** Train tickets. All dates and times are in China time. */
+/** Data of train searches, tickets and orders. All dates and times are in China time. */
 
 export const stationGroup = record({
-  /** The first letter of these stations */
+  /** The letter with which the names of these stations begin */
   name: text,
   stationCode: text,
   list: list(record({ cityName: text, stationName: key })),
@@ -17,10 +17,10 @@ export type StationGroup = Infer<typeof stationGroup>
 export type NearStation = Infer<typeof nearStation>
 export type TrainType = Infer<typeof trainType>
 
-/** Seat types with a special treatment; others have only a name and a price. */
+/** The numbers of the seat types that the app treats specially; it shows all others only with name and price. */
 export const SEAT_TYPE = { business: 1, first: 3, second: 4, none: 98 } as const
 
-/** The seats of a row on both sides of the aisle, for seat types that allow choosing one */
+/** The letters of the seats in a row, on both sides of the aisle, for seat types that let passengers choose a seat */
 export const SEAT_LETTERS: Readonly<Record<number, readonly [string, string]>> = {
   [SEAT_TYPE.second]: ['ABC', 'DF'],
   [SEAT_TYPE.first]: ['AC', 'DF'],
@@ -34,7 +34,7 @@ const seatClass = record({
   ticketPrice: amount,
   leftTicketNum: number,
   trainsType: number,
-  /** Only for sleepers; unsorted */
+  /** The kinds of berths with their prices, unsorted; missing for seats */
   otherSeats: optional(list(berth)),
 })
 export const trainListing = record({
@@ -44,12 +44,12 @@ export const trainListing = record({
   toTime: text,
   fromStation: text,
   toStation: text,
-  /** The first and last station of the whole train */
+  /** Where the train itself starts and ends, which may be beyond the passenger's journey */
   beginStation: text,
   endStation: text,
-  /** Duration, such as "05:30" */
+  /** The duration of the journey, such as "05:30" */
   runTime: text,
-  /** The number of days between departure and arrival */
+  /** How many days after the departure the train arrives; 0 for the same day */
   arrive_days: number,
   fromDateTime: key,
   toDateTime: key,
@@ -57,7 +57,7 @@ export const trainListing = record({
   isSupportChooseSleeper: flag,
   Seats: list(seatClass),
 })
-/** A selected train with its date */
+/** A train that the user has selected, with the date of travel in `postTime` */
 export const chosenTrain = record({ ...trainListing.entries, postTime: key })
 export type Berth = Infer<typeof berth>
 export type SeatClass = Infer<typeof seatClass>
@@ -78,14 +78,14 @@ export const trainStop = record({ stationName: key, arriveTime: text, startTime:
 export type TrainStop = Infer<typeof trainStop>
 
 export const TRAIN_ORDER_STATUS = { holding: 1, unpaid: 2, failed: 3, cancelled: 5, issuing: 7, booked: 8, unissued: 9, returned: 10 } as const
-/** The state of the latest ticket change */
+/** The state of an order's latest change of tickets to another train */
 export const TICKET_CHANGE_STATE = { holding: 0, unconfirmed: 1, issuing: 2, done: 3, none: 4 } as const
 export const CHANGE_ORDER_STATUS = { holding: 30, unconfirmed: 31, issuing: 32, failed: 33, done: 34 } as const
-/** States in which a ticket can be refunded or changed */
+/** The states in which a ticket can be returned, or changed to another train */
 export const VALID_TICKET_STATES: readonly number[] = [8, 22, 32, 35, 37]
-/** A changed ticket, which can still be refunded but not changed again */
+/** The state of a ticket that replaces an earlier one after a change. It can be returned, but not changed again. */
 export const CHANGED_TICKET = 34
-export const isRefundable = (status: number): boolean => status === CHANGED_TICKET || VALID_TICKET_STATES.includes(status)
+export const isRefundableTicketStatus = (status: number): boolean => status === CHANGED_TICKET || VALID_TICKET_STATES.includes(status)
 
 const trainTicket = record({
   passengerId: id,
@@ -108,13 +108,13 @@ const journeyFields = {
   toDateTime: text,
   arrive_days: number,
   isSupportChooseSleeper: flag,
-  /** The ticket gate */
+  /** The gate at the station where passengers board; empty until it is known */
   ticketEntrance: text,
   trainTickets: list(trainTicket),
   stopover: list(trainStop),
 }
 export const changeOrder = record({ ...journeyFields, chaNo: key, chaOrderStatus: number, unFinishedReason: text })
-/** The return journey of a round trip */
+/** The return journey in an order for a round trip */
 export const returnOrder = record({ ...journeyFields, runTime: text })
 export const trainOrder = record({
   ...journeyFields,
@@ -153,11 +153,11 @@ const orderEntry = record({
   fromDateTime: text,
   toDateTime: text,
   userRealPayAmount: optional(amount),
-  /** 0: none, 1: some, 2: all tickets were refunded */
+  /** How many of the order's tickets were returned: 0 none, 1 some, 2 all */
   refundStatus: number,
-  /** 0: no ticket was changed */
+  /** How many times tickets of this order were changed to another train */
   changeTicket: number,
-  /** Whether it is a round trip */
+  /** Whether the order is for a round trip */
   isReturn: flag,
 })
 export const orderPage = record({ records: list(orderEntry), total: number })
@@ -171,9 +171,15 @@ export const CARD_TYPES = [
   { id: 4, title: '台湾居民来往大陆通行证' },
 ] as const
 export const PASSENGER_TYPES = [ADULT, '儿童票', '学生票'] as const
-/** Another order for the same train must be paid or cancelled first; the response contains its number. */
+/**
+ * The error code when a passenger already has an unpaid order for the same train. The response contains that order's
+ * number.
+ */
 export const UNPAID_ORDER_EXISTS = 902
-/** The passenger must first send a text message to 12306; the response contains its text. */
+/**
+ * The error code when a passenger's telephone number must be verified first, by a text message to 12306. The response
+ * contains the text to send.
+ */
 export const SMS_VERIFICATION_REQUIRED = 901
 
 export const frequentPassenger = record({
@@ -186,7 +192,7 @@ export const frequentPassenger = record({
   cardNo: text,
   mobile: text,
   serialNumber: number,
-  /** 1: name and document are verified. */
+  /** 1: the railway has verified the passenger's name and document. */
   identityVerifyStatus: number,
 })
 export const trainAccountState = record({ flag, trainAccount: text })
@@ -194,7 +200,7 @@ export type FrequentPassenger = Infer<typeof frequentPassenger>
 export type TrainAccountState = Infer<typeof trainAccountState>
 
 export interface PassengerChange extends Pick<FrequentPassenger, 'passengerType' | 'name' | 'cardNo' | 'serialNumber' | 'mobile' | 'cardType'> {
-  /** null for a new passenger */
+  /** The id of the passenger to change; null to add a new one */
   id: number | null
 }
 
@@ -207,18 +213,18 @@ const seatFields = {
   isChooseSeats: flag,
   seatType: id,
   passengerIds: list(id),
-  /** Such as "1A2F" */
+  /** The chosen seats, such as "1A2F" for seat A in the first row and seat F in the second */
   chooseSeats: text,
   /**
-   * The number of berths of each kind, one digit each: by `sleeperType` for a single train, in the listed order for
-   * round trips and changes
+   * How many berths of each kind are wanted, with one digit for each kind, such as "102". The digits are in the order
+   * of `sleeperType` for a single train, and in the displayed order for round trips and ticket changes.
    */
   chooseSleeper: text,
 }
 export const trainSeatRequest = record(seatFields)
 export const trainOrderRequest = record({
   ...seatFields,
-  /** 1: `returnOrderRequest` contains the return journey. */
+  /** 1: the order is for a round trip; `returnOrderRequest` contains the return journey. */
   isReturnParam: number,
   contactName: text,
   contactMobile: text,
@@ -232,7 +238,7 @@ export type TrainSeatRequest = Infer<typeof trainSeatRequest>
 export type TrainOrderRequest = Infer<typeof trainOrderRequest>
 export type ChangeRequest = Infer<typeof changeRequest>
 
-/** What a payment is for: tickets or a change */
+/** What a train payment is for: new tickets, or the change of tickets to another train */
 export const TRAIN_PAYMENT_TYPE = { order: 1, change: 2 } as const
 
 export interface TrainPayment {

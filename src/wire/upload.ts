@@ -2,35 +2,40 @@ import type { Infer, Schema } from '@/common/schema'
 import { anyRecord, optional, record, text } from '@/common/schema'
 
 export const uploadSign = record({
-  /** The storage service's URL and the signed form fields to send with the file */
+  /** The storage service's URL to which a file is uploaded, and the signed form fields to send with the file */
   host: text,
   parameters: anyRecord as Schema<Record<string, string>>,
 })
 export type UploadSign = Infer<typeof uploadSign>
 
-/** 0: product reviews and seller documents, 1: evidence for complaints about products */
+/**
+ * What pictures are uploaded to the shop for. 0: product reviews and sellers' documents, 1: evidence in refund requests
+ */
 export type ShopUploadType = 0 | 1
 
-/** A picture uploaded to the shop */
+/** A picture that was uploaded to the shop server */
 export interface ShopPicture {
   picUrl: string
 }
 
-/** Upload folders on the main server; their index is the number in requests. */
+/** The main server's folders for uploaded files, in which the server chooses the file names */
 export const UPLOAD_FOLDERS = ['album', 'complaint', 'storeOffline', 'evaluate', 'live', 'idea', 'liveGoods'] as const
 
 export type UploadFolder = typeof UPLOAD_FOLDERS[number]
 
-/** Maximum number of pixels of pictures and avatars. Each pixel takes four bytes of memory, however small the file is. */
+/**
+ * Maximum number of pixels in a picture and in an avatar. Displaying it takes four bytes of memory for each pixel,
+ * however small the file is.
+ */
 export const MAX_PICTURE_PIXELS = 16_000_000
 export const MAX_AVATAR_PIXELS = 1_000_000
 
-/** A file stored by the server */
+/** A file that the server has stored after an upload */
 export const uploadedFile = record({
   bucket: text,
   name: text,
   url: text,
-  /** The cover picture that the server has created for a video */
+  /** URL of the cover picture, if the server has created one for an uploaded video */
   videoImage: optional(text),
 })
 export type UploadedFile = Infer<typeof uploadedFile>

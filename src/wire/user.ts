@@ -5,16 +5,16 @@ import { userRecord } from './account'
 export const MAX_NAME_LENGTH = 16
 export const MAX_MOTTO_LENGTH = 50
 
-/** Whether the signed-in user follows another user: only that way, mutually, or not at all */
+/** Whether the signed-in user follows another user: without being followed back, mutually, or not at all */
 export const FOLLOWED = 0
 export const MUTUAL = 1
 export const NOT_FOLLOWED = 2
 
-/** Somebody who can be chosen */
+/** A user in a list from which somebody can be chosen, with only id and name */
 export const easyUser = record({ id, name })
 export type EasyUser = Infer<typeof easyUser>
 
-/** The profile of another user */
+/** The profile of a user, as the signed-in user sees it */
 export const userProfile = record({
   ...userRecord.entries,
   avatar: text,
@@ -28,7 +28,7 @@ export const userProfile = record({
   /** Whether this user works in customer service */
   isCustomer: flag,
   groupAdd: number,
-  /** Whether the signed-in user sees this user's public posts */
+  /** Whether the signed-in user may see this user's dynamics */
   isDynamic: flag,
   eachOther: oneOf([0, 1, 2], 2),
   /** Whether this user follows the signed-in user */
@@ -38,11 +38,11 @@ export const userProfile = record({
 })
 export type UserProfile = Infer<typeof userProfile>
 
-/** A friend request, sent or received */
+/** A friend request that the signed-in user has sent or received */
 const friendApplication = record({
-  /** The user who sent it */
+  /** The user who sent the friend request */
   fid: number,
-  /** The user who received it */
+  /** The user who received the friend request */
   uid: number,
   name,
   userAvatar: text,
@@ -66,22 +66,22 @@ export const currentUser = record({
   name,
   telephone: text,
   motto: optional(text),
-  /** 0 female, 1 male */
+  /** The user's gender: 0 female, 1 male */
   gender: optional(number),
-  /** 1: accepts all friend requests automatically */
+  /** 1: friend requests to this user are accepted automatically. */
   verify: optional(number),
-  /** 1: can't be found by telephone number */
+  /** 1: others can't find the user by telephone number. */
   phoneAdd: optional(number),
-  /** 1: can't be added from a group */
+  /** 1: members of a common group can't send this user a friend request from there, unless they own or manage it. */
   groupAdd: optional(number),
   email: optional(text),
   userKey: optional(text),
   isVip: optional(flag),
-  /** The platform that provides the user's membership */
+  /** The partner platform that provides the user's membership: "kvt" or "qvpl"; empty without a membership */
   userBoundType: optional(oneOf(['', 'kvt', 'qvpl'], '')),
-  /** The grade in live rooms */
+  /** The user's grade in live rooms, which rises with the diamonds spent on gifts */
   imGrade: optional(number),
-  /** The user's total of donations in yuan */
+  /** How much the user has donated to charity, in yuan */
   gyDonateAmount: optional(scalar),
 })
 export type CurrentUser = Infer<typeof currentUser>
@@ -96,21 +96,21 @@ export interface KvtVipUser {
   [field: string]: unknown
 }
 
-/** Whether the Daresk membership is active */
+/** Whether the user has an active membership on one of the partner platforms */
 export const qvVip = record({
   flag,
 })
 export type QvVip = Infer<typeof qvVip>
 
-/** The user data that mini-programs receive */
+/** What mini-programs learn about the signed-in user */
 export const miniProgramUser = record({
   id,
   name,
   telephone: text,
   userKey: text,
-  /** In milliseconds */
+  /** When the user registered, in milliseconds since 1970 */
   createTime: number,
-  /** Empty without a linked account */
+  /** The name of the user's linked account on the sister platform; empty if none is linked */
   kvtUsername: text,
 })
 export type MiniProgramUser = Infer<typeof miniProgramUser>

@@ -1,6 +1,6 @@
 import type { Infer } from '@/common/schema'
 import { flag, optional, record, text } from '@/common/schema'
-/** A user's legal name and document number */
+/** A user's legal name and identity-card number */
 export const identity = record({
   name: optional(text),
   cardNo: optional(text),
@@ -9,7 +9,7 @@ export type Identity = Infer<typeof identity>
 
 export const partnerIdentity = record({
   ...identity.entries,
-  /** Whether the sister platform has verified it, so that the user can reuse it */
+  /** Whether the sister platform has verified this identity, so that the user needn't enter it again */
   isVerify: optional(flag),
 })
 export type PartnerIdentity = Infer<typeof partnerIdentity>

@@ -11,19 +11,19 @@ export type IdeaType = Infer<typeof ideaType>
 
 export interface NewIdea {
   content: string
-  /** URLs of the uploaded pictures */
+  /** URLs of the pictures uploaded with the feedback */
   imgList: string[]
   typeId: number
   typeName: string
-  /** How to contact the user; optional */
+  /** How the support team can reach the user, such as a telephone number; may be empty */
   contactWay: string
 }
 
 export const FROM_USER = 0
 
-/** A message between the user and the support team */
+/** A message in the user's conversation with the support team */
 export const ideaEntry = record({
-  /** `FROM_USER`, or a reply of the support team */
+  /** Who wrote the message: `FROM_USER`, or another number for the support team */
   ideaUser: number,
   typeName: text,
   content: longText,

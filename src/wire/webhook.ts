@@ -1,9 +1,9 @@
 import type { Id } from '@/common/ids'
 
-/** Sent to a group robot's webhook when a member mentions the robot */
+/** What a group robot's webhook receives when a member mentions the robot */
 export interface RobotMention {
-  /** The message that mentions it */
+  /** The id of the message that mentions the robot */
   messageId: Id
-  /** The text without the robot's name */
+  /** The text of the message, without the robot's name */
   content: string
 }

@@ -1,19 +1,22 @@
 import type { Id } from '@/common/ids'
 
-/** The names of all members of a group call, by user id */
+/** The names of the members of a group call or meeting, by user id */
 export type CallMemberMap = Record<string, string>
 
-/** The codes for a group voice call and a group video call when members are added */
+/** Whether members are added to a group voice call ("10") or a group video call ("11") */
 export type CallCode = '10' | '11'
 
-/** How long a call rings: slightly longer than the caller waits, in case the cancellation gets lost */
+/**
+ * How long a call rings if it is neither answered nor cancelled. The caller gives up slightly earlier, but that message
+ * may get lost.
+ */
 export const RINGING_MS = 65_000
 
 export interface SessionDescription {
   tag: string
-  /** The receiving member */
+  /** The member of the group call who receives the description */
   uid: Id
-  /** SDP text */
+  /** The WebRTC session description as SDP text */
   description: string
   video: 0 | 1
   audio: 0 | 1

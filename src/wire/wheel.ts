@@ -1,16 +1,18 @@
 import type { Infer, Schema } from '@/common/schema'
 import { flag, id, name, number, oneOf, optional, record, text } from '@/common/schema'
 
-/** What a spin can win: points, ingots or a beast card */
+/** What a spin of the prize wheel can win: points, ingots or a beast card */
 export const WHEEL_PRIZE_TYPE = { points: 1, ingots: 2, card: 3 } as const
 
-/** The stages of the game: collecting points, then ingots, then beast cards */
+/** The stages of a prize-wheel game: the player collects points, then ingots, then beast cards. */
 export const WHEEL_STAGE = { points: 0, ingots: 1, cards: 2 } as const
 
-/** The state of the prize wheel for everyone */
+/** Whether the prize wheel as a whole is open: not started yet, running, or ended */
 export const WHEEL_STATE = { waiting: 0, running: 1, ended: 2 } as const
 
-/** The state of one player's game */
+/**
+ * The state of one player's prize-wheel game: running, out of time, completed, or closed because no account is linked
+ */
 export const PLAYER_STATE = { running: 0, late: 1, paid: 2, closed: 3 } as const
 
 export const wheelActivity = record({
@@ -21,7 +23,7 @@ export const wheelActivity = record({
   targetScore: number,
   currentScore: number,
   currentIngot: number,
-  /** The amount missing in this stage */
+  /** How many points, ingots or beast cards the player still needs in the current stage */
   gapValue: number,
   wdStatus: oneOf([0, 1, 2], 0),
   expireStatus: oneOf([0, 1, 2, 3], 3),
@@ -33,12 +35,12 @@ export const wheelActivity = record({
   pixiuCardCount: number,
   taotieCardCount: number,
   usableSpinCount: number,
-  /** Date and time without a time zone */
+  /** When the player's game ends, in China time, such as "2025-03-07 20:30:00" */
   endTime: text,
 })
 export type WheelActivity = Infer<typeof wheelActivity>
 
-/** A field of the wheel, or the prize of a spin */
+/** A prize shown on the wheel, or the one that a spin has won */
 export const wheelPrize = record({
   id,
   level: oneOf([1, 2, 3, 4], 2),
@@ -59,8 +61,8 @@ export type WheelDraw = Infer<typeof wheelDraw>
 export const wheelAssist = record({ userIcon: text, userName: name, time: text, description: text })
 export type WheelAssist = Infer<typeof wheelAssist>
 
-/** The response of the prize wheel's endpoints. Errors also have code 200 but `status` false. */
-export const wheelReplySchema = <Of extends Schema>(of: Of) => record({ status: flag, msg: text, data: optional(of) })
+/** Creates the schema for a response of the prize wheel's endpoints. Errors also have code 200, but `status` false. */
+export const createWheelReplySchema = <Of extends Schema>(of: Of) => record({ status: flag, msg: text, data: optional(of) })
 export interface WheelReply<T> {
   status: boolean
   msg: string

@@ -7,21 +7,24 @@ import { formatChinaTime, startOfChinaDay } from '@/common/time/china'
 import { DAY_MS } from '@/common/time/time'
 import { POINTS_CATEGORIES } from '@/wire/bank'
 import { LIVE_CHANGE } from '@/wire/liveHall'
-import { checkPayPassword } from '../../bank/payPassword'
+import { ensureCorrectPayPassword } from '../../bank/payPassword'
 import { changePoints } from '../../bank/points'
 import { now } from '../../clock'
 import { avatarUrl } from '../../files/urls'
-import { anchorBalanceOf, liveFiguresSince, withdrawEarnings } from '../../live/income'
+import { anchorBalanceOf, deductWithdrawal, liveFiguresSince } from '../../live/income'
 import { Refusal } from '../../refusal'
 import { findRoomBan, roomBans, roomBansOf } from '../../world/live'
 import { incomeLogOf } from '../../world/liveIncome'
 import { nameOf } from '../../world/people'
 
-const total = (lines: IncomeLogRecord[], type: number) =>
+const sumOfType = (lines: IncomeLogRecord[], type: number) =>
   lines.filter(({ changeType }) => changeType === type).reduce((sum, { points }) => sum.plus(points), new Big(0)).toFixed(2)
 
-/** The entries on one page, by month. The totals always cover the whole month. */
-function createBill({ actor, fields }: SignedInRequest): LiveMonth[] {
+/**
+ * Returns one page of the anchor's earnings and withdrawals, grouped by month. The totals of a month also include its
+ * entries on other pages.
+ */
+function groupEarningsByMonth({ actor, fields }: SignedInRequest): LiveMonth[] {
   const [page, size] = [fields.number('currentPage', 1), Math.min(100, fields.number('size', 20))]
   const month = fields.has('timeMonth') ? `${fields.number('timeYear')}-${String(fields.number('timeMonth')).padStart(2, '0')}` : ''
   const monthOf = ({ time }: IncomeLogRecord) => formatChinaTime(time).slice(0, 7)
@@ -31,15 +34,15 @@ function createBill({ actor, fields }: SignedInRequest): LiveMonth[] {
     const all = lines.filter(line => monthOf(line) === time)
     return {
       time,
-      expendAmount: total(all, LIVE_CHANGE.withdrawal),
-      incomeAmount: total(all, LIVE_CHANGE.income),
+      expendAmount: sumOfType(all, LIVE_CHANGE.withdrawal),
+      incomeAmount: sumOfType(all, LIVE_CHANGE.income),
       imUserAccountLogList: shown.filter(line => monthOf(line) === time)
         .map(({ id, changeType, points, time }) => ({ id, changeType, changeGf: String(Number(points)), currencyType: 0, createTime: formatChinaTime(time) })),
     }
   })
 }
 
-export function liveAnchorRoutes(route: Routes) {
+export function earningsAndRoomBanRoutes(route: Routes) {
   route.get('/imUserAccount/getUserAccount', ({ actor }): LiveAccount => ({ stayWithdrawGf: String(Number(anchorBalanceOf(actor.id))) }))
   route.get('/imUserAccount/getUserRoomData', ({ actor }): LiveRoomData => {
     const today = startOfChinaDay(now())
@@ -51,12 +54,12 @@ export function liveAnchorRoutes(route: Routes) {
   })
   route.once.post('/imUserAccount/imGfWithdraw', (request): void => {
     const { actor, fields } = request
-    checkPayPassword(actor.id, fields.text('payPassword', ''))
+    ensureCorrectPayPassword(actor.id, fields.text('payPassword', ''))
     const amount = fields.number('withdrawAmount')
-    withdrawEarnings(actor.id, amount)
+    deductWithdrawal(actor.id, amount)
     changePoints(actor.id, amount, { kind: POINTS_CATEGORIES.live, title: '直播收益提取' })
   })
-  route.get('/imUserAccountLog/imAccountLogList', (request): Infer<typeof liveBill> => ({ content: createBill(request) }))
+  route.get('/imUserAccountLog/imAccountLogList', (request): Infer<typeof liveBill> => ({ content: groupEarningsByMonth(request) }))
 
   route.get('/imBlackUser/imBlackUserList', (request): BannedUser[] => roomBansOf(request.actor.id).reverse().map(({ uid, by, time }) => ({
     uid,
@@ -68,8 +71,8 @@ export function liveAnchorRoutes(route: Routes) {
   route.post('/imBlackUser/delImBlackUser', ({ actor, fields }) => {
     if (fields.number('roomId', actor.id) !== actor.id)
       throw new Refusal('只有主播可以操作')
-    const known = findRoomBan(actor.id, fields.number('blackUid'))
-    if (known)
-      roomBans.remove(known.id)
+    const ban = findRoomBan(actor.id, fields.number('blackUid'))
+    if (ban)
+      roomBans.remove(ban.id)
   })
 }

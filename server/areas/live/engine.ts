@@ -3,19 +3,22 @@ import type { LiveRoomState, Participant } from '../../live/roomState'
 import type { GuestPage, LiveGroupMessage, RoomEntrance, SeatRequest, SentText } from '@/wire/roomEngine'
 import { ROOM_MESSAGE_TYPE } from '@/wire/roomEngine'
 import { originOf } from '../../files/urls'
-import { audienceFiguresOf, viewersOf } from '../../live/audience'
-import { sendRoomMessage } from '../../live/chat'
-import { sendToParticipant } from '../../live/connections'
+import { rankVisibleViewers, summarizeAudience } from '../../live/audience'
+import { handleRoomMessage } from '../../live/chat'
+import { sendEventToParticipant } from '../../live/connections'
 import { handlePresenceMessage, joinRoom, leaveRoom } from '../../live/presence'
 import { isOnSeat, roomStateOf } from '../../live/roomState'
-import { applyForSeat, assignAnchorSeat, ensureCanModerate, ensureCanModerateUser, inviteToSeat, leaveSeat, removeFromSeat, respondToSeatRequest, seatApplicationsOf, seatListOf, seatRequestsConcerning } from '../../live/seats'
+import { applyForSeat, assignAnchorSeat, ensureCanModerateRoom, ensureCanModerateUser, inviteToSeat, removeFromSeat, respondToSeatRequest, seatApplicationsOf, seatListOf, seatRequestsConcerning, vacateSeat } from '../../live/seats'
 import { Refusal } from '../../refusal'
 import { currentBroadcastOf } from '../../world/live'
 import { nameOf } from '../../world/people'
 
 const PAGE_SIZE = 50
 
-/** Returns the live room that the request names; throws unless this device has joined it. */
+/**
+ * Returns the live room that the request names, and the user's record in it; throws unless this device has joined the
+ * room.
+ */
 function getJoinedRoom({ actor, session, fields }: SignedInRequest): { room: LiveRoomState, person: Participant } {
   const room = roomStateOf(fields.number('roomId'))
   const person = room?.participants.get(actor.id)
@@ -26,11 +29,11 @@ function getJoinedRoom({ actor, session, fields }: SignedInRequest): { room: Liv
 
 function sendMessage(request: SignedInRequest, message: Pick<LiveGroupMessage, 'type' | 'content' | 'userID'>): void {
   const { room, person } = getJoinedRoom(request)
-  sendRoomMessage(room, person, JSON.stringify({ roomId: room.anchor, ...message }))
+  handleRoomMessage(room, person, JSON.stringify({ roomId: room.anchor, ...message }))
 }
 
-/** Live rooms: joining, messages, seats and guests */
-export function roomEngineRoutes(route: Routes) {
+/** What users do in a live room: join and leave, send messages, take seats, and remove viewers */
+export function liveSessionRoutes(route: Routes) {
   route.get('/roomEngine/enter', (request): RoomEntrance => {
     const { session, fields } = request
     const anchor = fields.number('roomId')
@@ -38,17 +41,17 @@ export function roomEngineRoutes(route: Routes) {
     if (session.userId === anchor)
       assignAnchorSeat(room)
     const { film } = currentBroadcastOf(anchor)!
-    return { ...seatListOf(room), ...audienceFiguresOf(room), requests: seatRequestsConcerning(room, session.userId), ticket: '', film: film ? originOf(request) + film : '' }
+    return { ...seatListOf(room), ...summarizeAudience(room), requests: seatRequestsConcerning(room, session.userId), ticket: '', film: film ? originOf(request) + film : '' }
   })
   route.once.post('/roomEngine/text', (request): SentText => {
     const { room, person } = getJoinedRoom(request)
-    return sendRoomMessage(room, person, request.fields.text('text'))
+    return handleRoomMessage(room, person, request.fields.text('text'))
   })
 
   route.get('/imUserInfo/userSendRoomMessage', (request): void => sendMessage(request, { type: ROOM_MESSAGE_TYPE.chat, content: request.fields.text('content') }))
   route.get('/imUserInfo/forbidReview', (request): void => sendMessage(request, { type: ROOM_MESSAGE_TYPE.forbid, content: '禁言', userID: request.fields.number('userId') }))
 
-  /** Joins or leaves a room over HTTP, for clients without a WebSocket */
+  /** Joins a room over HTTP, for apps without a WebSocket connection. `/imUserInfo/delete` leaves it. */
   route.post('/imUserInfo/add', ({ session, fields }) => {
     joinRoom(session, fields.number('roomId'))
   })
@@ -65,21 +68,21 @@ export function roomEngineRoutes(route: Routes) {
     respondToSeatRequest(getJoinedRoom(request).room, request.actor.id, request.fields.text('requestId'), request.fields.text('agree') === 'true')
   })
   route.post('/roomEngine/seat/leave', (request) => {
-    leaveSeat(getJoinedRoom(request).room, request.actor.id)
+    vacateSeat(getJoinedRoom(request).room, request.actor.id)
   })
   route.post('/roomEngine/seat/kick', (request) => {
     removeFromSeat(getJoinedRoom(request).room, request.actor.id, request.fields.number('userId'))
   })
   route.get('/roomEngine/seat/applications', (request): SeatRequest[] => {
     const { room } = getJoinedRoom(request)
-    ensureCanModerate(room, request.actor.id)
+    ensureCanModerateRoom(room, request.actor.id)
     return seatApplicationsOf(room)
   })
   route.get('/roomEngine/guests', (request): GuestPage => {
     const { room } = getJoinedRoom(request)
-    ensureCanModerate(room, request.actor.id)
+    ensureCanModerateRoom(room, request.actor.id)
     const from = request.fields.number('nextSequence', 0)
-    const guests = viewersOf(room).filter(({ uid }) => !isOnSeat(room, uid) && uid !== request.actor.id)
+    const guests = rankVisibleViewers(room).filter(({ uid }) => !isOnSeat(room, uid) && uid !== request.actor.id)
     return {
       nextSequence: from + PAGE_SIZE < guests.length ? from + PAGE_SIZE : 0,
       userInfoList: guests.slice(from, from + PAGE_SIZE).map(({ uid }) => ({ userId: uid, userName: nameOf(uid) })),
@@ -92,7 +95,7 @@ export function roomEngineRoutes(route: Routes) {
     const person = room.participants.get(uid)
     if (!person)
       return
-    sendToParticipant(room, person, { hear: 'kickedOut' })
+    sendEventToParticipant(room, person, { hear: 'kickedOut' })
     leaveRoom(room, uid)
   })
 }

@@ -7,14 +7,14 @@ import { MAX_ROOM_MANAGERS } from '@/wire/live'
 import { ACTION } from '@/wire/packets'
 import { now } from '../../clock'
 import { avatarUrl, originOf } from '../../files/urls'
-import { canSeeRoom, ensureMayEnter, isExemptFromModeration, isRoomManager, isSuperUser } from '../../live/access'
-import { notifyLiveUser, notifyRoom, viewersOf } from '../../live/audience'
-import { sendToParticipant } from '../../live/connections'
-import { giftAccountOf, GIFTS, giveGift } from '../../live/gifts'
+import { canSeeRoom, ensureCanEnterRoom, isPrivilegedInRoom, isRoomManager, isSuperUser } from '../../live/access'
+import { rankVisibleViewers, sendLivePacket, sendLivePacketToRoom } from '../../live/audience'
+import { sendEventToParticipant } from '../../live/connections'
+import { GIFTS, gradeAndDiamondsOf, payForGift } from '../../live/gifts'
 import { leaveRoom } from '../../live/presence'
 import { roomStateOf } from '../../live/roomState'
 import { Refusal } from '../../refusal'
-import { aesKey } from '../../settings'
+import { getOrCreateAesKey } from '../../settings'
 import { broadcasts, currentBroadcastOf, findBroadcastViewer, findRoomBan, findRoomManager, lastChosenViewersOf, roomBans, roomManagers, roomManagersOf } from '../../world/live'
 import { friendsOf, nameOf, users } from '../../world/people'
 import { fansOf, findUserFollow, followingOf } from '../../world/userFollows'
@@ -22,53 +22,45 @@ import { fansOf, findUserFollow, followingOf } from '../../world/userFollows'
 const MAX_LIKES = 1000
 
 /**
- * Returns the room on air that the request names; throws unless the user is or was in it. Likes sent just before
- * leaving still count.
+ * Returns the room on air that the request names, and its broadcast; throws unless the user is in the room or has been.
+ * So likes and gifts that arrive just after leaving still count.
  */
-function getRoomOfVisitor({ actor, fields }: SignedInRequest) {
+function getRoomOfViewer({ actor, fields }: SignedInRequest) {
   const room = roomStateOf(fields.number('roomId'))
   if (!room)
     throw new Refusal('直播已结束')
-  const broadcast = ensureMayEnter(actor.id, room.anchor)
+  const broadcast = ensureCanEnterRoom(actor.id, room.anchor)
   if (!room.participants.has(actor.id) && !findBroadcastViewer(broadcast.id, actor.id))
     throw new Refusal('您不在该直播间中')
   return { room, broadcast }
-}
-
-/** Like `getRoomOfVisitor`, for likes and gifts that arrive after the user has left */
-function getVisitedRoom(request: SignedInRequest): ReturnType<typeof getRoomOfVisitor> {
-  const { actor, fields } = request
-  const room = roomStateOf(fields.number('roomId'))
-  const broadcast = room && ensureMayEnter(actor.id, room.anchor)
-  return room && broadcast && findBroadcastViewer(broadcast.id, actor.id) ? { room, broadcast } : getRoomOfVisitor(request)
 }
 
 function toImUserInfo(request: SignedInRequest, anchor: number, uid: number, diamonds: number): ImUserInfo {
   return { uid, name: nameOf(uid), avatar: avatarUrl(request, uid), grade: users.get(uid)?.imGrade ?? 0, userGiftNum: diamonds, isSuperUser: isSuperUser(uid), isManage: isRoomManager(anchor, uid) }
 }
 
-function audience(route: Routes): void {
+function audienceRoutes(route: Routes): void {
   route.get('/imUserInfo/getRoomUserInfo', (request): AudiencePage => {
-    const { room: { anchor, ...room } } = getRoomOfVisitor(request)
+    const { room: { anchor, ...room } } = getRoomOfViewer(request)
     const { actor, fields } = request
-    const viewers = viewersOf({ anchor, ...room })
+    const viewers = rankVisibleViewers({ anchor, ...room })
     const size = Math.min(200, Math.max(1, fields.number('size', 200)))
     const from = (Math.max(1, fields.number('currentPage', 1)) - 1) * size
-    const own = viewers.findIndex(({ uid }) => uid === actor.id)
+    const ownIndex = viewers.findIndex(({ uid }) => uid === actor.id)
     return {
       total: viewers.length,
       userInfoList: viewers.slice(from, from + size).map(({ uid, diamonds }) => toImUserInfo(request, anchor, uid, diamonds)),
-      imMeInfo: own < 0 ? undefined : { ...toImUserInfo(request, anchor, actor.id, viewers[own].diamonds), index: own + 1 },
+      imMeInfo: ownIndex < 0 ? undefined : { ...toImUserInfo(request, anchor, actor.id, viewers[ownIndex].diamonds), index: ownIndex + 1 },
     }
   })
   route.get('/imUserInfo/userGive', (request) => {
-    const { room, broadcast } = getVisitedRoom(request)
+    const { room, broadcast } = getRoomOfViewer(request)
     const likes = request.fields.number('giveNumber')
     if (!Number.isSafeInteger(likes) || likes < 1 || likes > MAX_LIKES)
       throw new Refusal('点赞失败')
     const { giveNum } = broadcasts.change(broadcast.id, { giveNum: broadcast.giveNum + likes })
-    // The sender's request is answered first.
-    setImmediate(() => notifyRoom(room, ACTION.liveLikes, room.anchor, { roomId: room.anchor, giveNum }))
+    // Notifies the room only after this request has been answered.
+    setImmediate(() => sendLivePacketToRoom(room, ACTION.liveLikes, room.anchor, { roomId: room.anchor, giveNum }))
   })
   route.get('/user/getImUserInfo', ({ actor, fields }): RoomUserCard => {
     const uid = fields.number('userId')
@@ -95,25 +87,25 @@ function audience(route: Routes): void {
   })
 }
 
-function gifts(route: Routes): void {
+function giftRoutes(route: Routes): void {
   route.get('/imGift/list', (request): ImGift[] => GIFTS.map(gift => ({ ...gift, giftImg: `${originOf(request)}/static/live_broadcast/gift/gift-${gift.id}.svg` })))
-  route.get('/imUserGiftInfo/userGradeIntegral', ({ actor }): GiftAccount => giftAccountOf(actor.id))
+  route.get('/imUserGiftInfo/userGradeIntegral', ({ actor }): GiftAccount => gradeAndDiamondsOf(actor.id))
   route.once.post('/imUserGiftInfo/userGiveGift', (request): GiftAccount => {
-    const { room, broadcast } = getVisitedRoom(request)
+    const { room, broadcast } = getRoomOfViewer(request)
     const { actor, fields } = request
     const [giftId, giftNum] = [fields.number('giftId'), fields.number('giftNum')]
-    // A gift meant for an earlier broadcast must not be charged for this one.
-    if (fields.text('roomCode') !== broadcast.roomCode || fields.text('receiveKey') !== get_encryption(String(broadcast.uid), aesKey()) || actor.id === broadcast.uid)
+    // A late request with a gift for an earlier broadcast must not be charged for this one.
+    if (fields.text('roomCode') !== broadcast.roomCode || fields.text('receiveKey') !== get_encryption(String(broadcast.uid), getOrCreateAesKey()) || actor.id === broadcast.uid)
       throw new Refusal('该直播已结束，礼物未送出')
-    giveGift(actor.id, broadcast.id, giftId, giftNum)
-    const news: GiftPacket = { roomId: room.anchor, username: actor.name, giftNum, giftId, avatar: avatarUrl(request, actor.id), grade: users.get(actor.id)!.imGrade }
-    setImmediate(() => notifyRoom(room, ACTION.liveGift, actor.id, news))
-    return giftAccountOf(actor.id)
+    payForGift(actor.id, broadcast.id, giftId, giftNum)
+    const giftPacket: GiftPacket = { roomId: room.anchor, username: actor.name, giftNum, giftId, avatar: avatarUrl(request, actor.id), grade: users.get(actor.id)!.imGrade }
+    setImmediate(() => sendLivePacketToRoom(room, ACTION.liveGift, actor.id, giftPacket))
+    return gradeAndDiamondsOf(actor.id)
   })
 }
 
-function moderation(route: Routes): void {
-  const anchorOnly = ({ actor, fields }: SignedInRequest) => {
+function moderationRoutes(route: Routes): void {
+  const ensureIsAnchor = ({ actor, fields }: SignedInRequest) => {
     if (fields.number('roomId') !== actor.id)
       throw new Refusal('只有主播可以操作')
   }
@@ -121,7 +113,7 @@ function moderation(route: Routes): void {
     roomManagersOf(request.fields.number('roomId')).map(({ uid }) => ({ manageId: uid, username: nameOf(uid), avatar: avatarUrl(request, uid) })))
   route.post('/imRoomManage/isRoomManage', ({ fields }): boolean => isRoomManager(fields.number('roomId'), fields.number('manageId')))
   route.post('/imRoomManage/addRoomManage', (request) => {
-    anchorOnly(request)
+    ensureIsAnchor(request)
     const [anchor, uid] = [request.actor.id, request.fields.number('manageId')]
     if (!users.get(uid) || uid === anchor)
       throw new Refusal('用户不存在')
@@ -130,60 +122,60 @@ function moderation(route: Routes): void {
     if (roomManagersOf(anchor).length >= MAX_ROOM_MANAGERS)
       throw new Refusal(`最多设置${MAX_ROOM_MANAGERS}个管理员`)
     roomManagers.add({ anchor, uid })
-    notifyLiveUser(uid, ACTION.liveManagers, anchor, { roomId: anchor, flag: 1 })
+    sendLivePacket(uid, ACTION.liveManagers, anchor, { roomId: anchor, flag: 1 })
   })
   route.post('/imRoomManage/delRoomManage', (request) => {
-    anchorOnly(request)
+    ensureIsAnchor(request)
     const [anchor, uid] = [request.actor.id, request.fields.number('manageId')]
-    const known = findRoomManager(anchor, uid)
-    if (!known)
+    const manager = findRoomManager(anchor, uid)
+    if (!manager)
       return
-    roomManagers.remove(known.id)
-    notifyLiveUser(uid, ACTION.liveManagers, anchor, { roomId: anchor, flag: 0 })
+    roomManagers.remove(manager.id)
+    sendLivePacket(uid, ACTION.liveManagers, anchor, { roomId: anchor, flag: 0 })
   })
   route.post('/imBlackUser/addImBlackUser', ({ actor, fields }) => {
     const [anchor, uid] = [fields.number('roomId'), fields.number('blackUid')]
     if (actor.id !== anchor && !isRoomManager(anchor, actor.id))
       throw new Refusal('只有主播和管理员可以操作')
-    // The anchor may ban managers, but nobody may ban a super user.
-    if (uid === anchor || isSuperUser(uid) || (actor.id !== anchor && isExemptFromModeration(anchor, uid)))
+    // The anchor may also ban managers of the room; nobody may ban a super user.
+    if (uid === anchor || isSuperUser(uid) || (actor.id !== anchor && isPrivilegedInRoom(anchor, uid)))
       throw new Refusal('暂无权限')
     if (!findRoomBan(anchor, uid))
       roomBans.add({ anchor, uid, by: actor.id, time: now() })
-    const known = findRoomManager(anchor, uid)
-    if (known)
-      roomManagers.remove(known.id)
+    const manager = findRoomManager(anchor, uid)
+    if (manager)
+      roomManagers.remove(manager.id)
     const room = roomStateOf(anchor)
     const person = room?.participants.get(uid)
     if (room && person) {
-      sendToParticipant(room, person, { hear: 'kickedOut' })
+      sendEventToParticipant(room, person, { hear: 'kickedOut' })
       leaveRoom(room, uid)
     }
   })
 }
 
-/** Choosing the viewers of a private room, and the followed anchors on air */
-function viewerChoice(route: Routes): void {
-  const easy = (uid: number): EasyUser => ({ id: uid, name: nameOf(uid) })
-  route.get('/imViewAuthority/getViewAuthorityList', ({ actor }): EasyUser[] => (lastChosenViewersOf(actor.id) ?? []).map(easy))
-  route.get('/friend/getFriendEasyInfo', ({ actor }): EasyUser[] => friendsOf(actor.id).map(({ fid }) => easy(fid)))
-  route.get('/user/getTestUser', ({ actor }): EasyUser => easy(friendsOf(actor.id).at(0)?.fid ?? actor.id))
+/** For choosing who may see a private room, and for listing the followed anchors who are on air */
+function viewerChoiceRoutes(route: Routes): void {
+  const toEasyUser = (uid: number): EasyUser => ({ id: uid, name: nameOf(uid) })
+  route.get('/imViewAuthority/getViewAuthorityList', ({ actor }): EasyUser[] => (lastChosenViewersOf(actor.id) ?? []).map(toEasyUser))
+  route.get('/friend/getFriendEasyInfo', ({ actor }): EasyUser[] => friendsOf(actor.id).map(({ fid }) => toEasyUser(fid)))
+  route.get('/user/getTestUser', ({ actor }): EasyUser => toEasyUser(friendsOf(actor.id).at(0)?.fid ?? actor.id))
   route.get('/user/getUserByName', ({ actor, fields }): Infer<typeof userPage> => {
     const name = fields.text('name', '').trim().toLowerCase()
-    const found = name ? users.all().filter(user => user.id !== actor.id && user.telephone && user.name.toLowerCase().includes(name)) : []
+    const matches = name ? users.all().filter(user => user.id !== actor.id && user.telephone && user.name.toLowerCase().includes(name)) : []
     const size = Math.min(100, Math.max(1, fields.number('size', 30)))
     const from = (Math.max(1, fields.number('currentPage', 1)) - 1) * size
-    return { totalElements: found.length, content: found.slice(from, from + size).map(({ id }) => easy(id)) }
+    return { totalElements: matches.length, content: matches.slice(from, from + size).map(({ id }) => toEasyUser(id)) }
   })
   route.get('/userAnchorRelation/getUserAnchorList', ({ actor }): { content: FollowedAnchor[] } => ({
     content: followingOf(actor.id).filter(({ followUid }) => !!currentBroadcastOf(followUid) && canSeeRoom(actor.id, currentBroadcastOf(followUid)!)).map(({ followUid }) => ({ followUid, name: nameOf(followUid) })),
   }))
 }
 
-/** Viewers, gifts, managers and bans of live rooms */
-export function liveAudienceRoutes(route: Routes) {
-  audience(route)
-  gifts(route)
-  moderation(route)
-  viewerChoice(route)
+/** Lists viewers, counts likes, sends gifts, and manages the managers and bans of live rooms. */
+export function audienceGiftAndModerationRoutes(route: Routes) {
+  audienceRoutes(route)
+  giftRoutes(route)
+  moderationRoutes(route)
+  viewerChoiceRoutes(route)
 }

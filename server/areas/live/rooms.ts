@@ -3,14 +3,14 @@ import type { Broadcast } from '../../world/live'
 import type { Infer } from '@/common/schema'
 import type { AnchorEndData, ImRoomInfo, RoomEntryCheck, roomGiftTotal, roomPage } from '@/wire/live'
 import { randomBytes, randomInt } from 'node:crypto'
-import { readJson } from '@/common/json'
+import { tryParseJson } from '@/common/json'
 import { parse } from '@/common/schema'
 import { ROOM_CATEGORY, ROOM_TYPE, ROOM_VISIBILITY, roomExtend, SEAT_COUNT } from '@/wire/live'
 import { now } from '../../clock'
-import { isFileAddress } from '../../fields'
+import { isTextWithinUrlLength } from '../../fields'
 import { avatarUrl, originOf } from '../../files/urls'
-import { canSeeRoom, getVisibleBroadcast, hasEnteredRoomPassword, isSuperUser } from '../../live/access'
-import { broadcastSummaryOf, endBroadcast, notifyFollowers } from '../../live/presence'
+import { canEnterWithoutPassword, canSeeRoom, ensureBroadcastVisible, isSuperUser } from '../../live/access'
+import { endBroadcastAndPay, notifyFollowersOfLiveChange, summarizeLastBroadcast } from '../../live/presence'
 import { roomStateOf } from '../../live/roomState'
 import { Refusal } from '../../refusal'
 import { checkAttempt } from '../../signIn/attempts'
@@ -20,15 +20,15 @@ import { nameOf } from '../../world/people'
 
 function toImRoomInfo(broadcast: Readonly<Broadcast>, request: SignedInRequest): ImRoomInfo {
   const { uid, liveTitle, bgImg, lat, lng, pname, cityName, adName, viewAuthority, type, maxSeatCount, version, giveNum } = broadcast
-  // Without the room's password, users don't get the data needed to join.
-  const { extend, roomCode } = hasEnteredRoomPassword(request.actor.id, broadcast) ? broadcast : { extend: '', roomCode: '' }
+  // Users who haven't entered the room's password don't get the data that the app needs to join.
+  const { extend, roomCode } = canEnterWithoutPassword(request.actor.id, broadcast) ? broadcast : { extend: '', roomCode: '' }
   const avatar = avatarUrl(request, uid)
   return {
     uid,
     name: nameOf(uid),
     liveTitle,
     avatar,
-    // Seeded rooms contain paths without the server's address.
+    // The covers of sample rooms are stored as paths; the app needs them with the server's address.
     bgImg: bgImg.startsWith('/') ? originOf(request) + bgImg : bgImg || avatar,
     lat,
     lng,
@@ -36,7 +36,7 @@ function toImRoomInfo(broadcast: Readonly<Broadcast>, request: SignedInRequest):
     cityName,
     adName,
     viewAuthority,
-    // Only the anchor may see the chosen viewers.
+    // Only the anchor may see who was chosen as a viewer of a private room.
     uidList: uid === request.actor.id ? broadcast.uidList : [],
     type,
     maxSeatCount,
@@ -66,12 +66,12 @@ const isOfCategory = ({ type, viewAuthority, pname, cityName }: Readonly<Broadca
 function listRooms(request: SignedInRequest): Infer<typeof roomPage> {
   const { actor, fields } = request
   const title = fields.text('liveTitle', '').trim().toLowerCase()
-  const found = broadcastsOnAir()
+  const matches = broadcastsOnAir()
     .filter(broadcast => broadcast.uid !== actor.id && canSeeRoom(actor.id, broadcast) && isOfCategory(broadcast, request))
     .filter(({ liveTitle, uid }) => [liveTitle, nameOf(uid)].some(text => text.toLowerCase().includes(title)))
     .sort((one, other) => other.startTime - one.startTime || other.id - one.id)
   const [page, size] = [Math.max(1, fields.number('currentPage', 1)), Math.min(200, Math.max(1, fields.number('size', 10)))]
-  return { totalElements: found.length, content: found.slice((page - 1) * size, page * size).map(broadcast => toImRoomInfo(broadcast, request)) }
+  return { totalElements: matches.length, content: matches.slice((page - 1) * size, page * size).map(broadcast => toImRoomInfo(broadcast, request)) }
 }
 
 const FOR_EVER = -1
@@ -84,14 +84,14 @@ function ensureMayBroadcast(uid: number): void {
     throw new Refusal(`您已被禁播，还剩${Math.ceil((until - now()) / 60_000)}分钟`)
 }
 
-function isMember(uid: number): boolean {
+function hasPaidMembership(uid: number): boolean {
   return membershipDaysLeft(linkedPartnerOf('kvt', uid)) > 0
 }
 
-/** Extra data that the app stores with a room. Its length is limited, because it's part of the room list. */
+/** Returns the extra data that the app stores with a room; throws if it's invalid. */
 function extendOf({ fields }: SignedInRequest): string {
   const extend = fields.line('extend', '')
-  if (!parse(roomExtend, readJson(extend))?.imInfo)
+  if (!parse(roomExtend, tryParseJson(extend))?.imInfo)
     throw new Refusal('直播间信息有误')
   return extend
 }
@@ -100,25 +100,25 @@ function startBroadcast(request: SignedInRequest): void {
   const { actor, fields } = request
   ensureMayBroadcast(actor.id)
   const viewAuthority = ([1, 2] as const).find(one => one === fields.number('viewAuthority', 0)) ?? ROOM_VISIBILITY.everybody
-  if (viewAuthority && !isMember(actor.id))
+  if (viewAuthority && !hasPaidMembership(actor.id))
     throw new Refusal(viewAuthority === ROOM_VISIBILITY.password ? 'Orvane会员才可使用直播密码创建直播' : 'Orvane会员才可开启部分可见')
   const password = roomPasswords.get(actor.id)?.password ?? ''
   if (viewAuthority === ROOM_VISIBILITY.password && !password)
     throw new Refusal('请先创建直播密码')
   const [extend, bgImg] = [extendOf(request), fields.text('bgImg', '')]
-  if (!isFileAddress(bgImg))
+  if (!isTextWithinUrlLength(bgImg))
     throw new Refusal('封面有误，请重新选择')
   const earlier = currentBroadcastOf(actor.id)
   if (earlier)
-    endBroadcast(earlier)
+    endBroadcastAndPay(earlier)
   const type = fields.number('type', 0) === ROOM_TYPE.voice ? ROOM_TYPE.voice : ROOM_TYPE.video
-  const place = (name: string) => fields.has(name) ? fields.number(name) : undefined
+  const coordinate = (name: string) => fields.has(name) ? fields.number(name) : undefined
   broadcasts.add({
     uid: actor.id,
     liveTitle: fields.line('liveTitle', '').trim() || `${actor.name}正在${type === ROOM_TYPE.voice ? '语音' : ''}直播`,
     bgImg,
-    lat: place('lat'),
-    lng: place('lng'),
+    lat: coordinate('lat'),
+    lng: coordinate('lng'),
     pname: fields.line('pname', ''),
     cityName: fields.line('cityName', ''),
     adName: fields.line('adName', ''),
@@ -135,9 +135,9 @@ function startBroadcast(request: SignedInRequest): void {
     startTime: now(),
     endTime: 0,
   })
-  // Starts to watch for the anchor's heartbeats.
+  // Creates the room's state. From now on, the broadcast ends if the anchor's app sends no heartbeats.
   roomStateOf(actor.id)
-  notifyFollowers(actor.id)
+  notifyFollowersOfLiveChange(actor.id)
 }
 
 function getOwnBroadcast({ actor }: SignedInRequest): Readonly<Broadcast> {
@@ -147,7 +147,7 @@ function getOwnBroadcast({ actor }: SignedInRequest): Readonly<Broadcast> {
   return broadcast
 }
 
-/** The broadcast that a super user wants to end; throws for everybody else. */
+/** Returns the broadcast that a super user wants to end; throws for all other users. */
 function getModeratedBroadcast({ actor, fields }: SignedInRequest): Readonly<Broadcast> {
   if (!isSuperUser(actor.id))
     throw new Refusal('暂无权限')
@@ -157,18 +157,18 @@ function getModeratedBroadcast({ actor, fields }: SignedInRequest): Readonly<Bro
   return broadcast
 }
 
-const HOUR = 3600_000
-const DAY = 24 * HOUR
-const BANS: Record<number, number> = { 1: HOUR, 2: DAY, 3: 3 * DAY, 4: 30 * DAY }
+const HOUR_MS = 3600_000
+const DAY_MS = 24 * HOUR_MS
+const BAN_DURATIONS_MS: Record<number, number> = { 1: HOUR_MS, 2: DAY_MS, 3: 3 * DAY_MS, 4: 30 * DAY_MS }
 
 export function liveRoomRoutes(route: Routes) {
   route.get('/imRoomInfo/list', listRooms)
   route.get('/imRoomInfo/getImRoomIng', ({ actor, fields }): RoomEntryCheck => {
     const broadcast = currentBroadcastOf(fields.number('roomId'))
     const { type = ROOM_TYPE.video, viewAuthority = ROOM_VISIBILITY.everybody } = broadcast ?? {}
-    return { flag: !!broadcast, isSuperUser: isSuperUser(actor.id), type, viewAuthority, isPassed: !!broadcast && hasEnteredRoomPassword(actor.id, broadcast) }
+    return { flag: !!broadcast, isSuperUser: isSuperUser(actor.id), type, viewAuthority, isPassed: !!broadcast && canEnterWithoutPassword(actor.id, broadcast) }
   })
-  route.get('/imRoomInfo/getUserImRoomInfo', (request): ImRoomInfo => toImRoomInfo(getVisibleBroadcast(request.actor.id, request.fields.number('roomId')), request))
+  route.get('/imRoomInfo/getUserImRoomInfo', (request): ImRoomInfo => toImRoomInfo(ensureBroadcastVisible(request.actor.id, request.fields.number('roomId')), request))
   route.post('/imRoomInfo/add', startBroadcast)
   route.post('/imRoomInfo/updateExtend', (request): void => void broadcasts.change(getOwnBroadcast(request).id, { extend: extendOf(request) }))
   route.get('/imRoomInfo/getRoomGiftTotal', (request): Infer<typeof roomGiftTotal> => ({ giftTotal: broadcastViewersOf(getOwnBroadcast(request).id).reduce((sum, { diamonds }) => sum + diamonds, 0) }))
@@ -176,8 +176,8 @@ export function liveRoomRoutes(route: Routes) {
     const broadcast = currentBroadcastOf(actor.id)
     // A late request to end an earlier broadcast must not end this one.
     if (broadcast && (!fields.has('roomCode') || fields.text('roomCode') === broadcast.roomCode))
-      endBroadcast(broadcast)
-    return broadcastSummaryOf(actor.id)
+      endBroadcastAndPay(broadcast)
+    return summarizeLastBroadcast(actor.id)
   })
 
   route.post('/imRoomInfo/createImRoomCOde', ({ actor }): string => {
@@ -190,23 +190,23 @@ export function liveRoomRoutes(route: Routes) {
   })
   route.post('/imRoomInfo/getImRoomCOde', ({ actor }): string => currentBroadcastOf(actor.id)?.password || roomPasswords.get(actor.id)?.password || '')
   route.get('/imRoomInfo/verifyImRoomCOde', ({ actor, fields }) => {
-    const { id, password, passed } = getVisibleBroadcast(actor.id, fields.number('roomId'))
+    const { id, password, passed } = ensureBroadcastVisible(actor.id, fields.number('roomId'))
     checkAttempt(`live ${id} ${actor.id}`, fields.text('imRoomPwd') === password, '直播密码错误')
     broadcasts.change(id, { passed: [...new Set([...passed, actor.id])] })
   })
 
   route.post('/imRoomInfo/superUserCloseRoom', (request) => {
-    endBroadcast(getModeratedBroadcast(request))
+    endBroadcastAndPay(getModeratedBroadcast(request))
   })
   route.post('/imRoomInfo/stopLiveBroadcast', (request) => {
     const broadcast = getModeratedBroadcast(request)
     const { uid } = broadcast
-    const length = BANS[request.fields.number('stopType')]
-    const until = length ? now() + length : FOR_EVER
+    const banMs = BAN_DURATIONS_MS[request.fields.number('stopType')]
+    const until = banMs ? now() + banMs : FOR_EVER
     if (broadcastingBans.get(uid))
       broadcastingBans.change(uid, { until })
     else
       broadcastingBans.add({ id: uid, until })
-    endBroadcast(broadcast)
+    endBroadcastAndPay(broadcast)
   })
 }

@@ -2,7 +2,7 @@ import type { Routes, SignedInRequest } from '../../kernel'
 import type { Address } from '../../world/shop/buyers'
 import type { DeliveryAddress, ShopPage } from '@/wire/shop'
 import { Refusal } from '../../refusal'
-import { toShopReplyPage } from '../../shop/format'
+import { toRequestedShopPage } from '../../shop/format'
 import { getOwnAddress } from '../../shop/ownRecords'
 import { addresses, addressesOf } from '../../world/shop/buyers'
 
@@ -25,7 +25,7 @@ function readAddress({ fields }: SignedInRequest) {
   }
 }
 
-/** Makes one address the only default. */
+/** Makes one delivery address the default, and no other of the user. */
 function setDefault(uid: number, chosen: number): void {
   for (const { id, isDefault } of addressesOf(uid)) {
     if (isDefault !== (id === chosen))
@@ -34,7 +34,7 @@ function setDefault(uid: number, chosen: number): void {
 }
 
 export function deliveryAddressesRoutes(route: Routes) {
-  route.get('/api/user/address/list', (request): ShopPage<DeliveryAddress> => toShopReplyPage(addressesOf(request.actor.id).sort((one, other) => one.id - other.id), request, toDeliveryAddress))
+  route.get('/api/user/address/list', (request): ShopPage<DeliveryAddress> => toRequestedShopPage(addressesOf(request.actor.id).sort((one, other) => one.id - other.id), request, toDeliveryAddress))
   route.get('/api/user/address/detail', (request): DeliveryAddress => toDeliveryAddress(getOwnAddress(request, request.fields.number('id'))))
   route.once.post('/api/user/address/create', (request) => {
     const { id: uid } = request.actor

@@ -2,17 +2,17 @@ import type { Routes, SignedInRequest } from '../../kernel'
 import type { CartLine } from '../../world/shop/buyers'
 import type { CartItem } from '@/wire/shop'
 import { Refusal } from '../../refusal'
-import { checkQuantity, getRequestedVariant } from '../../shop/buying'
+import { ensureValidQuantity, getRequestedVariant } from '../../shop/buying'
 import { toPictureUrl } from '../../shop/format'
 import { getOwnCartItem } from '../../shop/ownRecords'
 import { cartLines, cartOf } from '../../world/shop/buyers'
-import { findSku, formatSpecs, goods, shops } from '../../world/shop/goods'
+import { findSku, formatVariant, goods, shops } from '../../world/shop/goods'
 
 const MAX_ITEMS = 200
 const ON_SALE = 1
 const UNAVAILABLE = 0
 
-/** A cart item as the app displays it; undefined if the goods were deleted. */
+/** Returns a cart item as the app displays it; undefined if the goods were deleted. */
 function toCartItem(request: SignedInRequest, { id, goodsId, skuId, quantity, checked }: Readonly<CartLine>): CartItem | undefined {
   const item = goods.get(goodsId)
   if (!item)
@@ -24,7 +24,7 @@ function toCartItem(request: SignedInRequest, { id, goodsId, skuId, quantity, ch
     productName: item.name,
     skuId,
     valueId: sku?.specValues.join(',') ?? '',
-    skuData: sku ? formatSpecs(item, sku) : '',
+    skuData: sku ? formatVariant(item, sku) : '',
     quantity,
     productPrice: sku?.price ?? '0',
     scorePrice: sku?.scorePrice ?? '0',
@@ -45,11 +45,11 @@ const findSameItem = (uid: number, skuId: number, except = 0) => cartOf(uid).fin
 function addToCart(request: SignedInRequest): void {
   const { id: uid } = request.actor
   const { item, sku } = getRequestedVariant(request.fields)
-  const quantity = checkQuantity(request.fields.number('quantity'))
-  const same = findSameItem(uid, sku.skuId)
-  request.created = same?.id
-  if (same)
-    return void cartLines.change(same.id, { quantity: checkQuantity(same.quantity + quantity) })
+  const quantity = ensureValidQuantity(request.fields.number('quantity'))
+  const existingItem = findSameItem(uid, sku.skuId)
+  request.created = existingItem?.id
+  if (existingItem)
+    return void cartLines.change(existingItem.id, { quantity: ensureValidQuantity(existingItem.quantity + quantity) })
   if (cartOf(uid).length >= MAX_ITEMS)
     throw new Refusal('购物车已满，请先清理')
   request.created = cartLines.add({ uid, goodsId: item.id, skuId: sku.skuId, quantity }).id
@@ -60,18 +60,18 @@ function updateItem(request: SignedInRequest): void {
   const { fields } = request
   const line = getOwnCartItem(request, fields.number('cartId'))
   const { sku } = getRequestedVariant(fields, line.goodsId)
-  const same = findSameItem(line.uid, sku.skuId, line.id)
-  // Throws for a wrong quantity before anything is removed.
-  const quantity = checkQuantity(checkQuantity(fields.number('quantity')) + (same?.quantity ?? 0))
-  if (same)
-    cartLines.remove(same.id)
+  const existingItem = findSameItem(line.uid, sku.skuId, line.id)
+  // Checked first, because a wrong quantity throws, and then nothing may have been removed.
+  const quantity = ensureValidQuantity(ensureValidQuantity(fields.number('quantity')) + (existingItem?.quantity ?? 0))
+  if (existingItem)
+    cartLines.remove(existingItem.id)
   cartLines.change(line.id, { skuId: sku.skuId, quantity })
 }
 
 export function cartRoutes(route: Routes) {
   route.get('/api/cart/cart/getCount', ({ actor }): number => cartOf(actor.id).filter(isOnSale).length)
 
-  /** Returns the items by shop, latest first; the keys are "shop" and its id. */
+  /** Returns the cart items grouped by shop, latest first. The keys are "shop" and the id, such as "shop12". */
   route.post('/api/cart/cart/list', (request): { data: Record<string, CartItem[]>, total: number } => {
     const { fields, actor } = request
     const [page, size] = [fields.number('page', 1), fields.number('size', 50)]

@@ -1,6 +1,6 @@
 import type { Routes, SignedInRequest } from '../../kernel'
 import type { Purchase } from '../../shop/buying'
-import type { Order } from '../../world/shop/orders'
+import type { ShopOrderRecord } from '../../world/shop/orders'
 import type { AfterSale, CreatedOrder, ShopOrder, ShopOrderPreview, ShopPage } from '@/wire/shop'
 import { multiplyAmount } from '@/common/amounts'
 import { formatChinaTime } from '@/common/time/china'
@@ -8,19 +8,19 @@ import { DAY_MS } from '@/common/time/time'
 import { AFTER_SALE_STATUS, SHOP_ORDER_STATUS, SHOP_PAY_STATUS } from '@/wire/shop'
 import { now } from '../../clock'
 import { Refusal } from '../../refusal'
-import { checkQuantity, ensurePriceSeen, getRequestedVariant, getVariant, placeOrder, totalPriceOf } from '../../shop/buying'
-import { toOrderGoods, toPictureUrl, toShopOrder, toShopReplyPage } from '../../shop/format'
-import { cancelOrder, cashPriceOf, changeOrder, openAfterSaleOf, scheduleAutomaticRefund } from '../../shop/orders'
+import { calculatePurchaseTotals, createUnpaidOrder, ensurePriceSeen, ensureValidQuantity, getRequestedVariant, getVariantOnSale } from '../../shop/buying'
+import { toOrderGoods, toPictureUrl, toRequestedShopPage, toShopOrder } from '../../shop/format'
+import { cancelShopOrder, cashPriceOf, openAfterSaleOf, scheduleAutomaticRefund, updateShopOrder } from '../../shop/orders'
 import { getOwnAddress, getOwnCartItem, getOwnOrder } from '../../shop/ownRecords'
-import { findOwnPictureNames, publishPicture } from '../../shop/pictures'
+import { findOwnPictureNames, publishReviewPicture } from '../../shop/pictures'
 import { cartLines } from '../../world/shop/buyers'
-import { formatSpecs, shops } from '../../world/shop/goods'
-import { afterSales, afterSalesOf, orders, ordersOf, reviews } from '../../world/shop/orders'
+import { formatVariant, shops } from '../../world/shop/goods'
+import { afterSales, afterSalesOf, goodsReviews, orders, ordersOf } from '../../world/shop/orders'
 
-const toCreatedOrder = ({ id, sn, createtime }: Readonly<Order>): CreatedOrder => ({ orderId: id, orderSn: sn, createTime: formatChinaTime(createtime) })
+const toCreatedOrder = ({ id, sn, createtime }: Readonly<ShopOrderRecord>): CreatedOrder => ({ orderId: id, orderSn: sn, createTime: formatChinaTime(createtime) })
 
-/** The orders in each tab: all, unpaid, to be shipped, shipped, received */
-const TABS: Record<number, (order: Readonly<Order>) => boolean> = {
+/** Which orders each tab displays: all, unpaid, to be shipped, shipped, received */
+const TABS: Record<number, (order: Readonly<ShopOrderRecord>) => boolean> = {
   1: () => true,
   2: ({ status }) => status === SHOP_ORDER_STATUS.unpaid,
   3: ({ status }) => status === SHOP_ORDER_STATUS.paid,
@@ -35,17 +35,17 @@ function listOrders(request: SignedInRequest): ShopPage<ShopOrder> {
   const all = ordersOf(actor.id)
     .filter(order => !order.removed && inTab(order) && `${order.goodsName} ${order.shopName} ${order.sn}`.toLowerCase().includes(keyword))
     .sort((item, other) => other.id - item.id)
-  return toShopReplyPage(all, request, order => toShopOrder(request, order))
+  return toRequestedShopPage(all, request, order => toShopOrder(request, order))
 }
 
-/** The selected cart items; each becomes an order of its own. */
+/** Returns the selected cart items, each of which becomes an order of its own; throws if none is selected. */
 function getSelectedItems(request: SignedInRequest): (Purchase & { id: number })[] {
   const ids = request.fields.ids('ids')
   if (!ids.length)
     throw new Refusal('请选择商品')
   return ids.map((id) => {
     const { goodsId, skuId, quantity } = getOwnCartItem(request, id)
-    return { id, quantity, ...getVariant(goodsId, skuId) }
+    return { id, quantity, ...getVariantOnSale(goodsId, skuId) }
   })
 }
 
@@ -59,37 +59,37 @@ function previewOf(request: SignedInRequest, purchase: Purchase): ShopOrderPrevi
     productId: item.id,
     productName: item.name,
     skuImages: toPictureUrl(request, sku.picUrl),
-    skuInfo: formatSpecs(item, sku),
+    skuInfo: formatVariant(item, sku),
     skuAmount: sku.price,
     skuScore: sku.scorePrice,
     purchaseQuantity: quantity,
-    ...totalPriceOf([purchase]),
+    ...calculatePurchaseTotals([purchase]),
   }
 }
 
-function orderCart(request: SignedInRequest): CreatedOrder[] {
+function createOrdersFromCart(request: SignedInRequest): CreatedOrder[] {
   const lines = getSelectedItems(request)
   const address = getOwnAddress(request, request.fields.number('userAddressId'))
-  ensurePriceSeen(request.fields, totalPriceOf(lines))
+  ensurePriceSeen(request.fields, calculatePurchaseTotals(lines))
   return lines.map((line) => {
     cartLines.remove(line.id)
-    const order = placeOrder(request.actor.id, line, address)
+    const order = createUnpaidOrder(request.actor.id, line, address)
     request.created = order.id
     return toCreatedOrder(order)
   })
 }
 
-function orderOne(request: SignedInRequest): CreatedOrder {
+function createSingleOrder(request: SignedInRequest): CreatedOrder {
   const { fields } = request
-  const purchase = { ...getRequestedVariant(fields), quantity: checkQuantity(fields.number('purchaseQuantity')) }
+  const purchase = { ...getRequestedVariant(fields), quantity: ensureValidQuantity(fields.number('purchaseQuantity')) }
   const address = getOwnAddress(request, fields.number('userAddressId', 0))
-  ensurePriceSeen(fields, totalPriceOf([purchase]))
-  const order = placeOrder(request.actor.id, purchase, address)
+  ensurePriceSeen(fields, calculatePurchaseTotals([purchase]))
+  const order = createUnpaidOrder(request.actor.id, purchase, address)
   request.created = order.id
   return toCreatedOrder(order)
 }
 
-/** Counted from when the buyer received the goods */
+/** Refunds can be requested for seven days after the buyer has received the goods. */
 const REFUND_WITHIN_MS = 7 * DAY_MS
 const MAX_REASON_LENGTH = 200
 const MAX_PICTURES = 9
@@ -116,7 +116,7 @@ function requestAfterSale(request: SignedInRequest): void {
     refuseReason: '',
     createtime: now(),
   })
-  changeOrder(order.id, { payStatus: SHOP_PAY_STATUS.afterSale })
+  updateShopOrder(order.id, { payStatus: SHOP_PAY_STATUS.afterSale })
   scheduleAutomaticRefund(id)
 }
 
@@ -137,17 +137,20 @@ function latestAfterSaleOf(request: SignedInRequest): AfterSale | undefined {
 
 const MAX_REVIEW_LENGTH = 500
 
-/** The pictures and videos of a review. Publishes the user's own uploaded pictures; videos must be on the main server. */
+/**
+ * Returns the paths of a review's pictures and videos, and ignores those that the user hasn't uploaded for it. Makes
+ * the pictures public, which were private until now.
+ */
 function readReviewMedia({ fields, actor }: SignedInRequest): string[] {
-  const given = fields.list('contentImg', []).slice(0, MAX_PICTURES)
-  return given.flatMap((address) => {
-    const [own] = findOwnPictureNames(actor.id, [address])
-    const film = /\/file\/liveGoods\/[\w.-]{1,80}$/.exec(String(address))?.[0]
-    return own ? publishPicture(own) : film ?? []
+  const addresses = fields.list('contentImg', []).slice(0, MAX_PICTURES)
+  return addresses.flatMap((address) => {
+    const [ownPicture] = findOwnPictureNames(actor.id, [address])
+    const video = /\/file\/liveGoods\/[\w.-]{1,80}$/.exec(String(address))?.[0]
+    return ownPicture ? publishReviewPicture(ownPicture) : video ?? []
   })
 }
 
-function review(request: SignedInRequest): void {
+function reviewOrder(request: SignedInRequest): void {
   const { fields, actor } = request
   const order = getOwnOrder(request)
   if (order.status !== SHOP_ORDER_STATUS.received)
@@ -159,11 +162,14 @@ function review(request: SignedInRequest): void {
     throw new Refusal('请选择评分')
   if (!content || content.length > MAX_REVIEW_LENGTH)
     throw new Refusal('请输入评价内容')
-  reviews.add({ uid: actor.id, orderId: order.id, goodsId: order.goodsId, rank, content, media: readReviewMedia(request), createtime: now() })
-  changeOrder(order.id, { reviewed: true })
+  goodsReviews.add({ uid: actor.id, orderId: order.id, goodsId: order.goodsId, rank, content, media: readReviewMedia(request), createtime: now() })
+  updateShopOrder(order.id, { reviewed: true })
 }
 
-/** Repeating the request of a cancelled or expired order creates a new one. */
+/**
+ * A repeated request to create an order returns the order that exists, but creates a new one if that was cancelled or
+ * has expired.
+ */
 const activeOrders = { get: (id: number) => orders.get(id)?.status !== SHOP_ORDER_STATUS.cancelled }
 
 const REMOVABLE: readonly number[] = [SHOP_ORDER_STATUS.cancelled, SHOP_ORDER_STATUS.received]
@@ -171,23 +177,23 @@ const REMOVABLE: readonly number[] = [SHOP_ORDER_STATUS.cancelled, SHOP_ORDER_ST
 export function shopOrdersRoutes(route: Routes) {
   route.post('/api/order/list', listOrders)
   route.post('/api/order/detail', (request): ShopOrder => toShopOrder(request, getOwnOrder(request)))
-  route.once.post('/api/order/create', orderOne, activeOrders)
+  route.once.post('/api/order/create', createSingleOrder, activeOrders)
   route.post('/api/order/cartOrder', (request): ShopOrderPreview[] => getSelectedItems(request).map(purchase => previewOf(request, purchase)))
-  route.once.post('/api/order/orderBatch', orderCart, activeOrders)
+  route.once.post('/api/order/orderBatch', createOrdersFromCart, activeOrders)
 
-  route.post('/api/order/cancel', (request): void => cancelOrder(getOwnOrder(request)))
+  route.post('/api/order/cancel', (request): void => cancelShopOrder(getOwnOrder(request)))
   route.post('/api/order/delete', (request) => {
     const { id, status, payStatus } = getOwnOrder(request)
     if (!REMOVABLE.includes(status) && payStatus !== SHOP_PAY_STATUS.refunded)
       throw new Refusal('订单进行中，不能删除')
-    changeOrder(id, { removed: true })
+    updateShopOrder(id, { removed: true })
   })
   route.post('/api/order/updateAddress', (request) => {
     const { id, status } = getOwnOrder(request)
     if (status !== SHOP_ORDER_STATUS.unpaid && status !== SHOP_ORDER_STATUS.paid)
       throw new Refusal('订单已发货，不能修改地址')
     const { consignee, mobile, province, city, district, address, id: addressId } = getOwnAddress(request, request.fields.number('addressId'))
-    changeOrder(id, { addressId, consignee, mobile, province, city, district, address })
+    updateShopOrder(id, { addressId, consignee, mobile, province, city, district, address })
   })
   route.post('/api/order/received', (request) => {
     const { id, status } = getOwnOrder(request)
@@ -195,9 +201,12 @@ export function shopOrdersRoutes(route: Routes) {
       return
     if (status !== SHOP_ORDER_STATUS.shipped)
       throw new Refusal('订单尚未发货')
-    changeOrder(id, { status: SHOP_ORDER_STATUS.received, receivedAt: now() })
+    updateShopOrder(id, { status: SHOP_ORDER_STATUS.received, receivedAt: now() })
   })
-  /** Checks whether the order is paid. The app's word isn't enough: only a received payment marks an order as paid. */
+  /**
+   * Throws unless the order is paid. The app calls this after a payment, but that alone doesn't mark the order as paid:
+   * only money that has arrived does.
+   */
   route.post('/api/order/payNotify', (request) => {
     const { payStatus } = getOwnOrder(request)
     if (payStatus < SHOP_PAY_STATUS.yes)
@@ -206,7 +215,7 @@ export function shopOrdersRoutes(route: Routes) {
   route.post('/api/order/urge', (request) => {
     const { id, status } = getOwnOrder(request)
     if (status === SHOP_ORDER_STATUS.paid)
-      changeOrder(id, { urgedAt: now() })
+      updateShopOrder(id, { urgedAt: now() })
   })
 
   route.post('/api/order/return', requestAfterSale)
@@ -219,7 +228,7 @@ export function shopOrdersRoutes(route: Routes) {
     if (!open)
       throw new Refusal('售后已处理完成，不能撤销')
     afterSales.change(open.id, { status: AFTER_SALE_STATUS.revoked })
-    changeOrder(id, { payStatus: SHOP_PAY_STATUS.yes })
+    updateShopOrder(id, { payStatus: SHOP_PAY_STATUS.yes })
   })
-  route.post('/api/user/comment/evaluate', review)
+  route.post('/api/user/comment/evaluate', reviewOrder)
 }

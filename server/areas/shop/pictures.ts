@@ -4,13 +4,13 @@ import type { ShopPicture } from '@/wire/upload'
 import { randomUUID } from 'node:crypto'
 import { siteinfo } from '@/config/siteinfo'
 import { sendStoredFile } from '../../files/sendStored'
-import { discardUpload, findFile, receiveUpload, storeFile } from '../../files/store'
+import { discardUpload, findFile, receiveUpload, storeOrReplaceFile } from '../../files/store'
 import { Refusal } from '../../refusal'
-import { isValidPictureUrl, PRIVATE_FOLDER, privatePictureUrl } from '../../shop/pictures'
+import { createSignedPictureUrl, isValidPictureSignature, PRIVATE_FOLDER } from '../../shop/pictures'
 
 const MAX_PICTURES = 9
 
-export function shopPicturesRoutes(route: Routes) {
+export function privateShopPictureRoutes(route: Routes) {
   route.post('/base/pic/uploadImg', async (context): Promise<ShopPicture[]> => {
     const { request, actor } = context
     if (!request.isMultipart())
@@ -22,15 +22,15 @@ export function shopPicturesRoutes(route: Routes) {
         discardUpload(file)
         throw new Refusal('请选择图片')
       }
-      const { name } = storeFile(file, PRIVATE_FOLDER, randomUUID(), actor)
-      data.push({ picUrl: privatePictureUrl(context, name) })
+      const { name } = storeOrReplaceFile(file, PRIVATE_FOLDER, randomUUID(), actor)
+      data.push({ picUrl: createSignedPictureUrl(context, name) })
     }
     return data
   })
 
   route.open.get('/picture/:name', ({ fields, reply }): FastifyReply => {
     const name = fields.text('name')
-    const file = isValidPictureUrl(name, fields.number('until', 0), fields.text('signature', '')) && findFile(PRIVATE_FOLDER, name)
+    const file = isValidPictureSignature(name, fields.number('until', 0), fields.text('signature', '')) && findFile(PRIVATE_FOLDER, name)
     reply.header('cache-control', 'private, max-age=3600')
     return file ? sendStoredFile(reply, file) : reply.code(404).send({ code: 404, message: '文件不存在' })
   })

@@ -3,8 +3,8 @@ import type { Goods } from '../../world/shop/goods'
 import type { FollowedShop, GoodsDetail, Product, ShopInfo, ShopPage } from '@/wire/shop'
 import { now } from '../../clock'
 import { Refusal } from '../../refusal'
-import { toPictureUrl, toProduct, toShopInfo, toShopReplyPage, unitsSoldOf } from '../../shop/format'
-import { collectedGoods, goods, goodsOf, isListed, shopFans, shops } from '../../world/shop/goods'
+import { toPictureUrl, toProduct, toRequestedShopPage, toShopInfo, unitsSoldOf } from '../../shop/format'
+import { collectedGoods, goods, goodsOf, isFromOpenShop, shopFans, shops } from '../../world/shop/goods'
 
 /** Creates a filter for goods that contain every search word in name, kind or shop name. */
 function createSearchFilter(keyword: string): (one: Readonly<Goods>) => boolean {
@@ -22,17 +22,17 @@ const COMPARATORS = new Map<string, (one: Readonly<Goods>, other: Readonly<Goods
   productPrice: (one, other) => priceOf(one) - priceOf(other),
   createTime: (one, other) => other.createtime - one.createtime,
 }))
-/** The default order: mixes kinds of goods, but is the same every day. */
-const inMixedOrder = (one: Readonly<Goods>, other: Readonly<Goods>) => (one.id * 73) % 397 - (other.id * 73) % 397 || one.id - other.id
+/** Sorts goods if nothing else is chosen: mixes the kinds, always in the same way. */
+const compareInMixedOrder = (one: Readonly<Goods>, other: Readonly<Goods>) => (one.id * 73) % 397 - (other.id * 73) % 397 || one.id - other.id
 
 function listProducts(request: SignedInRequest): ShopPage<Product> {
   const { fields } = request
   const shopId = fields.number('shopId', 0)
   const onSale = fields.has('productStatus')
   const all = (shopId ? goodsOf(shopId) : goods.all())
-    .filter(one => isListed(one) && (!onSale || one.onSale) && createSearchFilter(fields.text('keyword', '').slice(0, 100))(one))
-    .sort(COMPARATORS.get(fields.text('sortField', '')) ?? inMixedOrder)
-  return toShopReplyPage(fields.text('sortOrder', '') === 'desc' ? all.reverse() : all, request, one => toProduct(request, one))
+    .filter(one => isFromOpenShop(one) && (!onSale || one.onSale) && createSearchFilter(fields.text('keyword', '').slice(0, 100))(one))
+    .sort(COMPARATORS.get(fields.text('sortField', '')) ?? compareInMixedOrder)
+  return toRequestedShopPage(fields.text('sortOrder', '') === 'desc' ? all.reverse() : all, request, one => toProduct(request, one))
 }
 
 const goodsById = ({ fields }: Pick<SignedInRequest, 'fields'>): Readonly<Goods> => {
@@ -42,7 +42,7 @@ const goodsById = ({ fields }: Pick<SignedInRequest, 'fields'>): Readonly<Goods>
   return one
 }
 
-function detailOf(request: SignedInRequest): GoodsDetail {
+function toGoodsDetail(request: SignedInRequest): GoodsDetail {
   const one = goodsById(request)
   const at = (path: string) => path && toPictureUrl(request, path)
   return {
@@ -71,25 +71,25 @@ function shopById(request: SignedInRequest): ShopInfo {
   return toShopInfo(request, shop, request.actor.id)
 }
 
-/** Follows a shop or saves goods, or undoes it. Repeating it changes nothing. */
+/** Follows a shop or saves goods, or undoes that if `marked` is false. Repeating it changes nothing. */
 function setMark({ all, find }: typeof shopFans, uid: number, of: number, marked: boolean): void {
-  const known = find(uid, of)
-  if (known && !marked)
-    all.remove(known.id)
-  else if (!known && marked)
+  const mark = find(uid, of)
+  if (mark && !marked)
+    all.remove(mark.id)
+  else if (!mark && marked)
     all.add({ uid, of, createtime: now() })
 }
 
 const newestFirst = <T extends { id: number }>(all: T[]) => all.sort((one, other) => other.id - one.id)
 
-export function productsRoutes(route: Routes) {
+export function productAndShopRoutes(route: Routes) {
   route.get('/api/product/product/list', listProducts)
-  route.get('/api/product/product/detail', detailOf)
+  route.get('/api/product/product/detail', toGoodsDetail)
   route.get('/api/product/product/isCollect', (request): boolean => !!collectedGoods.find(request.actor.id, goodsById(request).id))
   route.post('/api/user/collectProduct/save', (request): void => setMark(collectedGoods, request.actor.id, goodsById(request).id, true))
   route.post('/api/user/collectProduct/cancel', ({ actor, fields }): void => setMark(collectedGoods, actor.id, fields.number('productId'), false))
   route.get('/api/user/collectProduct/list', (request): ShopPage<Product> =>
-    toShopReplyPage(newestFirst(collectedGoods.by(request.actor.id)).flatMap(({ of }) => goods.get(of) ?? []).filter(isListed), request, one => toProduct(request, one)))
+    toRequestedShopPage(newestFirst(collectedGoods.by(request.actor.id)).flatMap(({ of }) => goods.get(of) ?? []).filter(isFromOpenShop), request, one => toProduct(request, one)))
 
   route.post('/api/shop/shop/productShopInfo', shopById)
   route.post('/api/shop/shop/indexInfo', shopById)
@@ -102,6 +102,6 @@ export function productsRoutes(route: Routes) {
       const shop = shops.get(of)
       return shop && !shop.hasClosed && shop.title.toLowerCase().includes(keyword) ? { shop, createtime } : []
     })
-    return toShopReplyPage(followed, request, ({ shop, createtime }) => ({ shopId: shop.id, shopTitle: shop.title, shopLogo: toPictureUrl(request, shop.logo), followTime: createtime }))
+    return toRequestedShopPage(followed, request, ({ shop, createtime }) => ({ shopId: shop.id, shopTitle: shop.title, shopLogo: toPictureUrl(request, shop.logo), followTime: createtime }))
   })
 }

@@ -1,15 +1,15 @@
 import type { ExtendedReply, Routes, SignedInRequest } from '../../kernel'
-import type { Application } from '../../world/shop/sellers'
+import type { StoredSellerApplication } from '../../world/shop/sellers'
 import type { ApiEnvelope } from '@/wire/envelope'
 import type { ApplicationDetail, SellerApplication, ShopUser } from '@/wire/shop'
 import { SELLER_APPLICATION_STATUS } from '@/wire/shop'
 import { now } from '../../clock'
 import { avatarUrl } from '../../files/urls'
-import { createReplyWithFields } from '../../kernel'
+import { createReplyWithExtraFields } from '../../kernel'
 import { Refusal } from '../../refusal'
 import { findOwnPictureNames } from '../../shop/pictures'
 import { shopsOfSeller } from '../../world/shop/goods'
-import { applications, applicationsOf, liveSellers } from '../../world/shop/sellers'
+import { liveSellers, sellerApplications, sellerApplicationsOf } from '../../world/shop/sellers'
 import { fansOf } from '../../world/userFollows'
 
 const AGREEMENT = `<p>一、服务内容</p><p>平台为您提供店铺开设、商品展示、订单与售后管理等服务。个人身份开店仅限销售自产或合法取得的商品。</p>
@@ -18,23 +18,23 @@ const AGREEMENT = `<p>一、服务内容</p><p>平台为您提供店铺开设、
 <p>四、结算</p><p>买家确认收货后，货款进入您的账户。因退款产生的费用由责任方承担。</p>
 <p>五、终止</p><p>您可以随时申请关闭店铺；违反本协议或法律法规的，平台有权暂停服务。</p>`
 
-const latestOf = (uid: number) => applicationsOf(uid).at(-1)
+const latestApplicationOf = (uid: number) => sellerApplicationsOf(uid).at(-1)
 
-/** The user's application to open a shop. If it was rejected, the reason is in `message`. */
+/** Returns the state of the user's application to open a shop. If it was rejected, `message` is the reason. */
 function getOwnApplication({ actor }: SignedInRequest): ExtendedReply<ApiEnvelope<SellerApplication>> {
-  const latest = latestOf(actor.id)
+  const latest = latestApplicationOf(actor.id)
   const shop = shopsOfSeller(actor.id).at(0)
   const status = shop ? SELLER_APPLICATION_STATUS.approved : latest?.status ?? SELLER_APPLICATION_STATUS.free
-  return createReplyWithFields<ApiEnvelope<SellerApplication>>({ applyId: latest?.id ?? 0, status, shopId: shop?.id }, { message: status === SELLER_APPLICATION_STATUS.refused ? latest!.refuseReason : '' })
+  return createReplyWithExtraFields<ApiEnvelope<SellerApplication>>({ applyId: latest?.id ?? 0, status, shopId: shop?.id }, { message: status === SELLER_APPLICATION_STATUS.refused ? latest!.refuseReason : '' })
 }
 
 const PHONE_LENGTH = 11
 const MAX_DESCRIPTION_LENGTH = 500
 
-function apply({ fields, actor }: SignedInRequest): void {
+function applyForShop({ fields, actor }: SignedInRequest): void {
   if (shopsOfSeller(actor.id).length)
     throw new Refusal('您已经开通店铺')
-  if (latestOf(actor.id)?.status === SELLER_APPLICATION_STATUS.waiting)
+  if (latestApplicationOf(actor.id)?.status === SELLER_APPLICATION_STATUS.waiting)
     throw new Refusal('您的申请正在审核中')
   const [photoFront] = findOwnPictureNames(actor.id, [fields.text('photoFrontUrl', '')])
   const [photoBack] = findOwnPictureNames(actor.id, [fields.text('photoBackUrl', '')])
@@ -46,7 +46,7 @@ function apply({ fields, actor }: SignedInRequest): void {
     throw new Refusal('请填写正确的电话号码')
   if (!description || description.length > MAX_DESCRIPTION_LENGTH)
     throw new Refusal('请填写店铺介绍')
-  applications.add({
+  sellerApplications.add({
     uid: actor.id,
     title: fields.requiredLine('shopTitle', '请填写商户名称'),
     description,
@@ -63,25 +63,28 @@ function apply({ fields, actor }: SignedInRequest): void {
   })
 }
 
-function detailOf({ title, telephone, description, province, city, district, address }: Readonly<Application>): ApplicationDetail {
+function detailOf({ title, telephone, description, province, city, district, address }: Readonly<StoredSellerApplication>): ApplicationDetail {
   return { shopData: { shopTitle: title, customerServicePhone: telephone, description }, merchantData: { province, city, district, detailedAddress: address } }
 }
 
 const MIN_FANS = 100
 
-export function sellersRoutes(route: Routes) {
+export function sellerApplicationRoutes(route: Routes) {
   route.get('/api/user/user/detail', (request): ShopUser => ({ userId: request.actor.id, userName: request.actor.name, avatar: avatarUrl(request, request.actor.id) }))
   route.get('/api/merchant/merchant/applyShopAgreement', (): string => AGREEMENT)
   route.get('/api/merchant/merchant/myApply', getOwnApplication)
-  route.post('/api/merchant/merchant/apply', apply)
+  route.post('/api/merchant/merchant/apply', applyForShop)
   route.get('/api/merchant/merchant/applyDetail', ({ fields, actor }): ApplicationDetail => {
-    const application = applications.get(fields.number('id'))
+    const application = sellerApplications.get(fields.number('id'))
     if (application?.uid !== actor.id)
       throw new Refusal('申请不存在')
     return detailOf(application)
   })
 
-  /** The server counts the fans itself, whatever number the app sends. */
+  /**
+   * Allows a seller with enough followers to sell in live rooms. Counts the followers itself, whatever number the app
+   * sends.
+   */
   route.post('/api/merchant/merchant/enableLiveSelling', ({ actor }) => {
     if (!shopsOfSeller(actor.id).length)
       throw new Refusal('请先开通Quorvel')

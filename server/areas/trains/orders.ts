@@ -4,7 +4,7 @@ import { parse } from '@/common/schema'
 import { changeRequest, trainOrderRequest } from '@/wire/trains'
 import { Refusal } from '../../refusal'
 import { cancelTrainOrder, createTrainOrder } from '../../trains/booking'
-import { cancelChange, changeTickets } from '../../trains/changes'
+import { cancelChange, requestTicketChange } from '../../trains/changes'
 import { TAB_FILTERS, toOrderEntry, toTrainOrder } from '../../trains/format'
 import { getOwnTrainOrder } from '../../trains/orderState'
 import { returnTickets } from '../../trains/refunds'
@@ -22,8 +22,8 @@ export function trainOrdersRoutes({ get, post }: Routes) {
   get('/qnlt/train/getOrderList', ({ fields, actor }): OrderPage => {
     const [page, size] = [Math.max(1, fields.number('currentPage', 1)), fields.number('size', 20)]
     const isInTab = TAB_FILTERS[fields.number('type', 0)] ?? TAB_FILTERS[0]
-    const found = trainOrdersOf(actor.id).filter(isInTab).sort((one, other) => other.id - one.id)
-    return { records: found.slice((page - 1) * size, page * size).map(toOrderEntry), total: found.length }
+    const matches = trainOrdersOf(actor.id).filter(isInTab).sort((one, other) => other.id - one.id)
+    return { records: matches.slice((page - 1) * size, page * size).map(toOrderEntry), total: matches.length }
   })
 
   for (const path of ['getOrderDetail', 'getLocalOrderDetail', 'skOrderDetail'])
@@ -35,7 +35,7 @@ export function trainOrdersRoutes({ get, post }: Routes) {
     const data = parse(changeRequest, request.body)
     if (!data)
       throw new Refusal('请选择车次和席别')
-    changeTickets(actor.id, data)
+    requestTicketChange(actor.id, data)
   })
 
   for (const path of ['applyRefundTicket', 'changeApplyRefundTicket']) {

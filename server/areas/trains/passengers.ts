@@ -3,12 +3,12 @@ import type { FrequentPassenger, TrainAccountState } from '@/wire/trains'
 import { decrypt } from '../../signIn/decrypt'
 import { linkRailAccount, passengersOf, railAccountOf, removePassenger, savePassenger } from '../../trains/passengers'
 
-export function railPassengersRoutes({ get, post }: Routes) {
+export function railAccountAndPassengerRoutes({ get, post }: Routes) {
   get('/qnlt/user/getUserTrainPhone', ({ actor }): TrainAccountState => {
     const trainAccount = railAccountOf(actor.id)
     return { flag: trainAccount !== undefined, trainAccount: trainAccount ?? '' }
   })
-  /** Checks the user's password at the railway, and doesn't store it. */
+  /** Links the user's account at the railway. Checks its password there, and doesn't store it. */
   post('/qnlt/user/validateTrainAccount', ({ fields, actor }): void =>
     linkRailAccount(actor.id, decrypt(fields.text('trainAccount')), decrypt(fields.text('trainPassword'))))
 

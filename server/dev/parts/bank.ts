@@ -1,25 +1,24 @@
 import type { Routes } from '../../kernel'
 import Big from 'big.js'
 import { createPartnerAccount } from '../../bank/accounts'
-import { addCard } from '../../bank/cards'
+import { saveCard } from '../../bank/cards'
 import { changeDiamonds, diamondBalanceOf } from '../../bank/diamonds'
 import { addMembershipDays } from '../../bank/membership'
-import { disabledPaymentMethods, disablePaymentMethods } from '../../bank/paymentMethods'
-import { changePoints, pointsBalanceOf } from '../../bank/points'
+import { disabledPaymentMethods, setDisabledPaymentMethods } from '../../bank/paymentMethods'
+import { changePoints, getPointsBalance } from '../../bank/points'
 import { Refusal } from '../../refusal'
 import { linkedPartnerOf, membershipDaysLeft } from '../../world/partners'
 import { users } from '../../world/people'
 
 const TITLE = '开发面板'
 
-/** Creates partner accounts, and sets balances and memberships. */
-export function bankPanelRoutes({ open }: Routes) {
-  // Latest users first
+/** Displays and sets users' points, diamonds and membership days, adds bank cards, and switches payment methods off. */
+export function walletPanelRoutes({ open }: Routes) {
   open.get('/dev/purses', () => users.all().filter(({ telephone }) => telephone).map(({ id, name, telephone }) => ({ id, name, telephone })).reverse())
   open.get('/dev/purse', ({ fields }) => {
     const uid = fields.number('userId')
     const account = linkedPartnerOf('kvt', uid)
-    return { isBound: !!account, points: account ? pointsBalanceOf(uid) : '0', days: membershipDaysLeft(account), diamonds: diamondBalanceOf(uid) }
+    return { isBound: !!account, points: account ? getPointsBalance(uid) : '0', days: membershipDaysLeft(account), diamonds: diamondBalanceOf(uid) }
   })
   open.post('/dev/purse', ({ fields }) => {
     const user = users.get(fields.number('userId'))
@@ -28,7 +27,7 @@ export function bankPanelRoutes({ open }: Routes) {
     if (!linkedPartnerOf('kvt', user.id))
       createPartnerAccount(user)
     if (fields.has('points')) {
-      const change = new Big(fields.text('points')).minus(pointsBalanceOf(user.id))
+      const change = new Big(fields.text('points')).minus(getPointsBalance(user.id))
       if (!change.eq(0))
         changePoints(user.id, change.toString(), { kind: 0, title: TITLE })
     }
@@ -37,8 +36,8 @@ export function bankPanelRoutes({ open }: Routes) {
     if (fields.has('diamonds'))
       changeDiamonds(user.id, fields.number('diamonds') - diamondBalanceOf(user.id), TITLE)
     if (fields.has('card'))
-      addCard(user.id, fields.text('card'), user.telephone.replace('+86', ''))
+      saveCard(user.id, fields.text('card'), user.telephone.replace('+86', ''))
   })
   open.get('/dev/payChannels', () => disabledPaymentMethods())
-  open.post('/dev/payChannels', ({ fields }) => disablePaymentMethods(fields.list<string>('closed')))
+  open.post('/dev/payChannels', ({ fields }) => setDisabledPaymentMethods(fields.list<string>('closed')))
 }

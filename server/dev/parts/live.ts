@@ -1,8 +1,8 @@
 import type { Routes } from '../../kernel'
 import { users } from '../../world/people'
 
-/** Sets whether a user is a super user of live rooms, and their grade there. */
-export function livePanelRoutes({ open }: Routes) {
+/** Makes a user a super user of live rooms, or takes that back, and sets the user's grade there. */
+export function liveRoleAndGradeRoutes({ open }: Routes) {
   open.post('/dev/live', ({ fields }) => {
     const id = fields.number('userId')
     const { isSuperUser = false, imGrade } = users.get(id)!

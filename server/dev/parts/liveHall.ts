@@ -2,7 +2,7 @@ import type { Routes } from '../../kernel'
 import { randomBytes } from 'node:crypto'
 import { ROOM_TYPE, ROOM_VISIBILITY, SEAT_COUNT } from '@/wire/live'
 import { now } from '../../clock'
-import { payAnchor } from '../../live/income'
+import { creditBroadcastEarnings } from '../../live/income'
 import { scenePictureName } from '../../pictures/defaultPicture'
 import { broadcasts, broadcastViewers, currentBroadcastOf } from '../../world/live'
 import { users } from '../../world/people'
@@ -31,17 +31,17 @@ const addBroadcast = (uid: number, liveTitle: string, endTime: number) => broadc
   film: '/file/album/sea.mp4',
 })
 
-export function liveHallPanelRoutes({ open }: Routes) {
-  /** Adds a finished broadcast with the given diamonds. */
+export function sampleBroadcastRoutes({ open }: Routes) {
+  /** Adds a finished broadcast in which the user received gifts worth `diamonds`, and credits the earnings. */
   open.post('/dev/liveIncome', ({ fields }) => {
     const uid = fields.number('userId')
     const broadcast = addBroadcast(uid, '昨晚的直播', now())
     broadcastViewers.add({ broadcast: broadcast.id, uid: uid === 2 ? 3 : 2, diamonds: fields.number('diamonds') })
-    payAnchor(broadcast)
+    creditBroadcastEarnings(broadcast)
   })
-  /** Starts live rooms that the server runs. */
+  /** Starts `count` live rooms that play a recorded video, each with another user as anchor. */
   open.post('/dev/liveRooms', ({ fields }) => {
-    const free = users.all().filter(({ id }) => id > 3 && !currentBroadcastOf(id))
-    free.slice(0, fields.number('count')).forEach(({ id }) => addBroadcast(id, `${fields.text('title', '直播')}${id}`, 0))
+    const possibleAnchors = users.all().filter(({ id }) => id > 3 && !currentBroadcastOf(id))
+    possibleAnchors.slice(0, fields.number('count')).forEach(({ id }) => addBroadcast(id, `${fields.text('title', '直播')}${id}`, 0))
   })
 }

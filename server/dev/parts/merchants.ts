@@ -6,7 +6,7 @@ import { Refusal } from '../../refusal'
 import { nameOf } from '../../world/people'
 import { stores } from '../../world/stores'
 
-/** The data that a reviewer needs to decide about an application */
+/** Returns what the panel displays of a merchant's application, so that somebody can approve or refuse it. */
 function toReviewData(context: RequestContext, store: Readonly<Store>) {
   const pictures = [store.avatarImg, store.cardImgFront, store.cardImgReverse, store.businessLicense, ...store.photoAlbumList]
   return {
@@ -19,9 +19,9 @@ function toReviewData(context: RequestContext, store: Readonly<Store>) {
   }
 }
 
-export function merchantsPanelRoutes({ open }: Routes) {
+export function merchantApprovalPanelRoutes({ open }: Routes) {
   open.get('/dev/merchants', context => stores.all().filter(({ state }) => state === STORE_STATE.waiting).map(store => toReviewData(context, store)))
-  /** Adds copies of a city's first merchant around it. */
+  /** Adds `count` copies of a city's first merchant in its neighbourhood, to fill the map. */
   open.post('/dev/merchants/fill', ({ fields }) => {
     const { id, ...first } = stores.all().find(({ cityname }) => cityname === fields.text('city'))!
     for (let turn = 1; turn <= fields.number('count'); turn++) {
@@ -29,7 +29,7 @@ export function merchantsPanelRoutes({ open }: Routes) {
       stores.add({ ...first, uid: 0, storeName: `${first.storeName}${turn}店`, lat: first.lat + away * Math.sin(angle), lng: first.lng + away * Math.cos(angle) })
     }
   })
-  /** Approves an application, or refuses it with a reason. */
+  /** Approves a merchant's application, or refuses it if a reason is given. */
   open.post('/dev/merchants', ({ fields }) => {
     const store = stores.get(fields.number('id'))
     if (store?.state !== STORE_STATE.waiting)

@@ -1,11 +1,11 @@
 import type { Routes } from '../../kernel'
 import process from 'node:process'
-import { liveGradeIndex } from '@/common/account/grades'
+import { getLiveGradeBadgeIndex } from '@/common/account/grades'
 import { ACTION } from '@/wire/packets'
 import { ROOM_MESSAGE_TYPE } from '@/wire/roomEngine'
 import { isSuperUser } from '../../live/access'
-import { notifyRoom } from '../../live/audience'
-import { sendToRoom } from '../../live/connections'
+import { sendLivePacketToRoom } from '../../live/audience'
+import { sendEventToRoom } from '../../live/connections'
 import { allRoomStates } from '../../live/roomState'
 import { nextUniqueTime } from '../../messaging/ids'
 import { broadcasts, currentBroadcastOf } from '../../world/live'
@@ -16,7 +16,7 @@ const INTERVAL_MS = 6000
 
 let turn = 0
 
-/** Adds messages and likes to the rooms that the server runs, while somebody watches. */
+/** Adds a sample message and likes to each live room that plays a recorded video and has viewers. */
 function addRoomActivity(): void {
   turn++
   for (const room of allRoomStates()) {
@@ -26,15 +26,18 @@ function addRoomActivity(): void {
     const uid = [3, 5, 7, 8, 9, 10][(turn + room.anchor) % 6]
     const grade = users.get(uid)?.imGrade ?? 0
     const content = WORDS[(turn * 3 + room.anchor) % WORDS.length]
-    const text = JSON.stringify({ roomId: String(room.anchor), type: ROOM_MESSAGE_TYPE.chat, content, name: nameOf(uid), id: uid, isSuper: isSuperUser(uid), grade, gradeIndex: liveGradeIndex(grade) })
-    sendToRoom(room, { hear: 'text', from: uid, number: nextUniqueTime(), text })
+    const text = JSON.stringify({ roomId: String(room.anchor), type: ROOM_MESSAGE_TYPE.chat, content, name: nameOf(uid), id: uid, isSuper: isSuperUser(uid), grade, gradeIndex: getLiveGradeBadgeIndex(grade) })
+    sendEventToRoom(room, { hear: 'text', from: uid, number: nextUniqueTime(), text })
     const { giveNum } = broadcasts.change(broadcast.id, { giveNum: broadcast.giveNum + turn % 4 })
-    notifyRoom(room, ACTION.liveLikes, room.anchor, { roomId: room.anchor, giveNum })
+    sendLivePacketToRoom(room, ACTION.liveLikes, room.anchor, { roomId: room.anchor, giveNum })
   }
 }
 
-/** Off by default, because tests count the messages in a room. */
-export function startRoomActivity(_: Routes) {
+/**
+ * Adds sample activity to live rooms every few seconds if the environment variable `LIVE` is set. Without it there is
+ * none, because tests count the messages in a room.
+ */
+export function startRoomActivityIfEnabled(_: Routes) {
   if (process.env.LIVE)
     setInterval(addRoomActivity, INTERVAL_MS).unref()
 }

@@ -4,16 +4,19 @@ import { sendStoredFile } from '../../files/sendStored'
 import { findFile } from '../../files/store'
 import { cashPriceOf, openAfterSaleOf, pointsPriceOf } from '../../shop/orders'
 import { PRIVATE_FOLDER } from '../../shop/pictures'
-import { addSampleGoods, decideRefundOfOrder, decideShopApplication, setOnSale, setPrice, shipOrder } from '../../shop/sellerActions'
+import { addSampleGoods, decideRefundOfOrder, decideShopApplication, setOnSale, setPriceOfAllVariants, shipOrder } from '../../shop/sellerActions'
 import { nameOf, users } from '../../world/people'
 import { shops } from '../../world/shop/goods'
 import { orders } from '../../world/shop/orders'
-import { applications } from '../../world/shop/sellers'
+import { sellerApplications } from '../../world/shop/sellers'
 import { userFollows } from '../../world/userFollows'
 
 const MAX_ORDERS = 12
 
-/** Lets the panel act as the sellers and the platform. */
+/**
+ * Lets the panel do what sellers and the shop platform do: ship orders, decide about refunds and applications, change
+ * prices.
+ */
 export function shopDeskPanelRoutes({ open }: Routes) {
   open.get('/dev/shop', (): object => ({
     orders: orders.all().slice(-MAX_ORDERS).reverse().map(order => ({
@@ -29,7 +32,7 @@ export function shopDeskPanelRoutes({ open }: Routes) {
       urged: !!order.urgedAt,
       refund: openAfterSaleOf(order.id),
     })),
-    applications: applications.all().slice(-MAX_ORDERS).reverse().map(one => ({ ...one, name: nameOf(one.uid) })),
+    applications: sellerApplications.all().slice(-MAX_ORDERS).reverse().map(one => ({ ...one, name: nameOf(one.uid) })),
     shops: shops.all().map(({ id, title, uid }) => ({ id, title, seller: nameOf(uid) })),
   }))
   open.get('/dev/shop/picture/:name', ({ fields, reply }): FastifyReply => {
@@ -39,16 +42,16 @@ export function shopDeskPanelRoutes({ open }: Routes) {
   open.post('/dev/shop/ship', ({ fields }) => shipOrder(fields.number('orderId'), fields.text('carrier', '云鹿快递'), fields.text('trackingNo', `YL${Date.now()}`)))
   open.post('/dev/shop/refund', ({ fields }) => decideRefundOfOrder(fields.number('orderId'), fields.has('reason') ? fields.text('reason') : undefined))
   open.post('/dev/shop/application', ({ fields }) => decideShopApplication(fields.number('id'), fields.has('reason') ? fields.text('reason') : undefined))
-  open.post('/dev/shop/price', ({ fields }) => setPrice(fields.number('productId'), fields.text('price', '0'), fields.text('scorePrice', '0')))
+  open.post('/dev/shop/price', ({ fields }) => setPriceOfAllVariants(fields.number('productId'), fields.text('price', '0'), fields.text('scorePrice', '0')))
   open.post('/dev/shop/sale', ({ fields }) => setOnSale(fields.number('productId'), fields.text('on') === 'true'))
   open.post('/dev/shop/stock', ({ fields }) => addSampleGoods(fields.number('shopId'), fields.number('count', 10)))
-  /** Adds followers until a user has `count`. */
+  /** Adds followers until the user has `count`. */
   open.post('/dev/shop/fans', ({ fields }) => {
     const followUid = fields.number('userId')
     const count = fields.number('count')
-    const own = userFollows.all().filter(one => one.followUid === followUid)
-    const strangers = users.all().filter(({ id }) => id !== followUid && !own.some(({ uid }) => uid === id))
-    for (let at = own.length; at < count; at++)
-      userFollows.add({ uid: strangers[at - own.length]?.id ?? 1_000_000 + at, followUid })
+    const followers = userFollows.all().filter(one => one.followUid === followUid)
+    const strangers = users.all().filter(({ id }) => id !== followUid && !followers.some(({ uid }) => uid === id))
+    for (let at = followers.length; at < count; at++)
+      userFollows.add({ uid: strangers[at - followers.length]?.id ?? 1_000_000 + at, followUid })
   })
 }

@@ -1,6 +1,6 @@
 import type { Drawing } from './paint'
 
-/** Stationery and pet goods */
+/** Draws stationery and pet supplies. */
 export const desk = {
   notebook: ({ main, deep, pale, line }) => `<g transform="rotate(-6 200 210)"><rect x="128" y="96" width="166" height="226" rx="10" fill="#FFFDF6"/><path d="M288 104v210M283 104v210" stroke="#DCD3C2" stroke-width="2"/><rect x="114" y="92" width="166" height="226" rx="12" fill="${main}"/><path d="M114 104q0-12 12-12h20v226h-20q-12 0-12-12z" fill="${deep}"/><rect x="164" y="138" width="92" height="50" rx="7" fill="${pale}"/><path d="M178 156h64M178 170h42" stroke="${line}" stroke-width="5" stroke-linecap="round"/><path d="M258 92v226" stroke="${line}" stroke-width="8"/></g>`,
   pen: ({ main, deep, tint, steel }) => `<g transform="rotate(38 200 210)"><rect x="180" y="56" width="40" height="132" rx="17" fill="${main}"/><path d="M214 72h10v78q0 7-5 7t-5-7z" fill="${steel}"/><rect x="178" y="184" width="44" height="13" fill="${steel}"/><path d="M182 197h36l-5 92h-26z" fill="${deep}"/><path d="M187 289h26l-13 56z" fill="#E3C27A"/><path d="M200 300v34" stroke="#7D6230" stroke-width="3"/><path d="M189 70v108" stroke="#fff" stroke-width="6" stroke-linecap="round" opacity=".5"/></g><path d="M92 312q30-20 52 0t50-2" fill="none" stroke="${tint}" stroke-width="7" stroke-linecap="round"/>`,

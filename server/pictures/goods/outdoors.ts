@@ -1,6 +1,6 @@
 import type { Drawing } from './paint'
 
-/** Outdoor goods. Each drawing is 400 wide and stands at height 325. */
+/** Draws outdoor goods. A drawing is 400 wide, and the goods stand at y = 325, where their shadow is. */
 export const outdoors = {
   backpack: ({ main, deep, pale, tint, line }) => `<path d="M168 96q0-34 32-34t32 34" fill="none" stroke="${line}" stroke-width="11"/>
 <path d="M118 196q-28 8-24 66 2 34 26 34zM282 196q28 8 24 66-2 34-26 34z" fill="${deep}"/>

@@ -1,4 +1,4 @@
-/** The colours of goods; file names contain a colour's index. */
+/** The colours in which goods are sold, with their names. Picture names contain a colour's index in this list. */
 export const COLOURS = [
   ['雾霾蓝', '#7C9FC4'],
   ['墨绿', '#2F6B57'],
@@ -21,14 +21,14 @@ function mix(colour: string, other: string, share: number): string {
 export const lighten = (colour: string, share: number) => mix(colour, '#ffffff', share)
 export const darken = (colour: string, share: number) => mix(colour, '#221a2b', share)
 
-/** The colours and gradients for one drawing, lit from the left */
+/** The colours and gradients for drawing one article, lit from the left */
 export interface Paint {
   colour: string
-  /** The main colour as a gradient; `deep` is darker, `pale` lighter */
+  /** Gradients of the article's colour, as `url(#…)`; `deep` is darker and `pale` lighter than `main`. */
   main: string
   deep: string
   pale: string
-  /** A plain light colour, for lines */
+  /** A light shade of the article's colour without a gradient, for lines */
   tint: string
   steel: string
   wood: string
@@ -38,8 +38,11 @@ export interface Paint {
 const surface = (id: string, stops: string[], turn = '') =>
   `<linearGradient id="${id}" x1="0" y1="0" x2="1" y2="0"${turn}>${stops.map((colour, at) => `<stop offset="${(at / (stops.length - 1)).toFixed(2)}" stop-color="${colour}"/>`).join('')}</linearGradient>`
 
-/** Creates the gradients for one colour. `name` keeps their ids apart when a picture contains several drawings. */
-export function createGradients(colour: string, name = 'a'): { defs: string, paint: Paint } {
+/**
+ * Creates what is needed to draw an article in one colour. `name` starts the gradients' ids, which must differ between
+ * the drawings of one picture.
+ */
+export function createPaint(colour: string, name = 'a'): { defs: string, paint: Paint } {
   const fill = (part: string) => `url(#${name}${part})`
   return {
     defs: surface(`${name}m`, [lighten(colour, 0.22), lighten(colour, 0.06), colour, darken(colour, 0.2)])

@@ -3,13 +3,13 @@ import type { GoodsKind } from '../../pictures/goods/goods'
 export interface ProductLine {
   kind: GoodsKind
   noun: string
-  /** The name endings of the products; each makes one product. */
+  /** Endings of product names; each one makes a product. */
   features: string[]
   /** Lowest and highest price in yuan */
   cash: [number, number]
   /** Whether buyers can choose a colour */
   coloured?: boolean
-  /** Another option, such as the size. `each`: the extra price of every further value */
+  /** Another option, such as the size. Each value costs `each` yuan more than the one before. */
   choice?: { name: string, values: string[], each?: number }
   about: [string, string][]
 }

@@ -12,10 +12,10 @@ const SHOWN_COLOURS = 3
 
 const pathOf = (name: string) => `/file/goods/${name}`
 
-/** Spreads values evenly, but the same way in every newly seeded world */
+/** Returns a number under `below` that looks random, but is the same in every newly seeded world. */
 const spreadValue = (at: number, below: number) => ((at * 7919 + 104_729) % 9973) % below
 
-/** Of ten products, one is sold for points only and three for money and points. */
+/** Returns the price of a product. Of ten products, one is sold for points only and three for money and points. */
 function priceOf(cash: number, at: number): Pick<Sku, 'price' | 'scorePrice'> {
   if (at % 10 === 9)
     return { price: '0', scorePrice: String(Math.round(cash) * 10) }
@@ -29,7 +29,7 @@ function createVariants({ kind, coloured, choice, cash: [from, to] }: ProductLin
   const colour = spreadValue(number, COLOURS.length)
   const first = number * 100
   const specs: Spec[] = []
-  // Some products come in one colour only, and some without any option.
+  // Some products come in one colour only, and some without any option, to try out both.
   if (coloured && at % 6 !== 5) {
     specs.push({ name: '颜色', values: Array.from({ length: SHOWN_COLOURS }, (_, place) => {
       const own = (colour + place * 3) % COLOURS.length
@@ -52,7 +52,7 @@ function createVariants({ kind, coloured, choice, cash: [from, to] }: ProductLin
       specValues: chosen.map(({ value }) => value.valueId),
     }
   })
-  // The last combination is missing, to try out an unavailable variant.
+  // The last combination of two options is missing, to try out a variant that is not available.
   return { specs, skus: specs.length === 2 ? skus.slice(0, -1) : skus }
 }
 
@@ -77,7 +77,7 @@ function addGoods(shopId: number, { prefixes, at: [province, city] }: SeededShop
   })
 }
 
-/** Goods that tests look for by name, by how they are paid */
+/** Names of goods that tests look for, one for each way to pay */
 export const MONEY_ONLY = '高温白瓷马克杯 380ml'
 export const MONEY_AND_POINTS = '晨光手冲咖啡豆 227克'
 export const POINTS_ONLY = '茉莉绿茶 随身罐'
@@ -102,7 +102,7 @@ function addSimpleGoods(shopId: number, name: string, kind: 'mug' | 'coffee' | '
   })
 }
 
-export function seedGoods(): void {
+export function seedShopsAndGoods(): void {
   for (const shop of CATALOGUE) {
     const { title, owner, description, at: [province, city, district, address] } = shop
     const { id } = shops.add({ uid: owner, title, logo: pathOf(goodsPictureName(shop.lines[0].kind, owner, VIEW.head, owner)), description, telephone: `1380000000${owner % 10}`, province, city, district, address, createtime: now() - 400 * DAY_MS })

@@ -1,7 +1,7 @@
 import { now } from '../../clock'
 import { users } from '../../world/people'
 import { goods } from '../../world/shop/goods'
-import { reviews } from '../../world/shop/orders'
+import { goodsReviews } from '../../world/shop/orders'
 
 const HOUR_MS = 3600_000
 
@@ -20,13 +20,13 @@ const REVIEWS: [rank: number, text: string][] = [
   [5, '孩子拿到就不肯放下，值得买。'],
 ]
 
-/** Gives each product between none and five reviews. */
-export function seedReviews(): void {
+/** Gives each product up to five reviews. */
+export function seedGoodsReviews(): void {
   const people = users.all().filter(({ id }) => id > 10 && id < 50)
   for (const { id, pictures } of goods.all()) {
     for (let at = 0; at < (id * 5) % 6; at++) {
       const [rank, content] = REVIEWS[(id * 3 + at * 5) % REVIEWS.length]
-      reviews.add({
+      goodsReviews.add({
         uid: people[(id + at * 7) % people.length].id,
         orderId: 0,
         goodsId: id,

@@ -2,14 +2,14 @@ import { DAY_MS } from '@/common/time/time'
 import { SHOP_ORDER_STATUS } from '@/wire/shop'
 import { handleIncomingPayment } from '../../bank/payments'
 import { now } from '../../clock'
-import { placeOrder } from '../../shop/buying'
-import { changeOrder } from '../../shop/orders'
+import { createUnpaidOrder } from '../../shop/buying'
+import { updateShopOrder } from '../../shop/orders'
 import { openCashPayment } from '../../shop/paying'
 import { users } from '../../world/people'
 import { addresses, cartLines } from '../../world/shop/buyers'
 import { collectedGoods, goods, shopFans, shops } from '../../world/shop/goods'
-import { seedGoods } from './goods'
-import { seedReviews } from './reviews'
+import { seedShopsAndGoods } from './goods'
+import { seedGoodsReviews } from './reviews'
 
 const BUYER = 1
 
@@ -25,25 +25,25 @@ function seedBuyer(): void {
   for (const [at, item] of [nth(4), nth(9), nth(61), notOnSale].entries())
     cartLines.add({ uid: BUYER, goodsId: item.id, skuId: item.skus[0].skuId, quantity: 1 + at % 2 })
 
-  const bought = (at: number, daysAgo: number, fields: Parameters<typeof changeOrder>[1]) => {
+  const addPastOrder = (at: number, daysAgo: number, fields: Parameters<typeof updateShopOrder>[1]) => {
     const item = forMoney[at % forMoney.length]
-    const order = placeOrder(BUYER, { item, sku: item.skus[0], quantity: 1 }, home)
+    const order = createUnpaidOrder(BUYER, { item, sku: item.skus[0], quantity: 1 }, home)
     const { info } = openCashPayment([order], 'alipay')
     handleIncomingPayment(new URLSearchParams(info).get('order')!)
-    changeOrder(order.id, { createtime: now() - daysAgo * DAY_MS, ...fields })
+    updateShopOrder(order.id, { createtime: now() - daysAgo * DAY_MS, ...fields })
   }
-  const sent = (daysAgo: number) => ({ carrier: '云鹿快递', trackingNo: `YL70240${daysAgo}8816`, shippedAt: now() - daysAgo * DAY_MS })
-  bought(33, 12, { status: SHOP_ORDER_STATUS.received, ...sent(11), receivedAt: now() - 8 * DAY_MS })
-  bought(60, 3, { status: SHOP_ORDER_STATUS.shipped, ...sent(2) })
-  bought(95, 1, { status: SHOP_ORDER_STATUS.paid })
+  const createShippingFields = (daysAgo: number) => ({ carrier: '云鹿快递', trackingNo: `YL70240${daysAgo}8816`, shippedAt: now() - daysAgo * DAY_MS })
+  addPastOrder(33, 12, { status: SHOP_ORDER_STATUS.received, ...createShippingFields(11), receivedAt: now() - 8 * DAY_MS })
+  addPastOrder(60, 3, { status: SHOP_ORDER_STATUS.shipped, ...createShippingFields(2) })
+  addPastOrder(95, 1, { status: SHOP_ORDER_STATUS.paid })
 
   for (const at of [3, 40, 88, 140, 200])
     collectedGoods.all.add({ uid: BUYER, of: nth(at).id, createtime: now() - at * 3600_000 })
 }
 
 export function seedShop(): void {
-  seedGoods()
-  seedReviews()
+  seedShopsAndGoods()
+  seedGoodsReviews()
   const people = users.all().filter(({ id }) => id <= 60)
   for (const { id, uid } of shops.all()) {
     people.filter(person => person.id !== uid && (person.id * id) % 3 === 1)

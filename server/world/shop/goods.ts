@@ -3,7 +3,7 @@ import type { GoodsDetail, Sku, Spec } from '@/wire/shop'
 import { defineCollection } from '../collection'
 
 export interface Shop extends Stored {
-  /** The seller, who also answers customers */
+  /** User id of the seller, who also answers customers */
   uid: number
   title: string
   logo: string
@@ -18,7 +18,7 @@ export interface Shop extends Stored {
   hasClosed?: boolean
 }
 
-/** Pictures are paths on this server. */
+/** Goods that a shop sells. `pictures` and `details` are paths of pictures on this server. */
 export interface Goods extends Stored {
   shopId: number
   name: string
@@ -30,9 +30,9 @@ export interface Goods extends Stored {
   skus: Sku[]
   details: string[]
   freight: string
-  /** Days until it's shipped */
+  /** Within how many days the goods are shipped */
   days: number
-  /** Units sold before the orders that this server has stored */
+  /** Number of units to display as sold, in addition to those in stored orders */
   sold: number
   onSale: boolean
   createtime: number
@@ -44,13 +44,15 @@ export const shopsOfSeller = shops.index(({ uid }) => uid)
 export const goods = defineCollection<Goods>('goods')
 export const goodsOf = goods.index(({ shopId }) => shopId)
 
-/** Whether lists may include the goods: its shop hasn't closed */
-export const isListed = ({ shopId }: Readonly<Goods>): boolean => !shops.get(shopId)?.hasClosed
+/**
+ * Whether the shop of the goods is open. It closes when the seller cancels the account; lists then leave the goods out.
+ */
+export const isFromOpenShop = ({ shopId }: Readonly<Goods>): boolean => !shops.get(shopId)?.hasClosed
 
 export const findSku = ({ skus }: Pick<Goods, 'skus'>, skuId: number): Sku | undefined => skus.find(one => one.skuId === skuId)
 
 /** The text of a chosen variant, such as "red/L" */
-export const formatSpecs = ({ specs }: Pick<Goods, 'specs'>, { specValues }: Sku): string =>
+export const formatVariant = ({ specs }: Pick<Goods, 'specs'>, { specValues }: Sku): string =>
   specs.map(({ values }, at) => values.find(({ valueId }) => valueId === specValues[at])?.value ?? '').join('/')
 
 interface Mark extends Stored {

@@ -2,8 +2,11 @@ import type { Stored } from '../collection'
 import type { DeliveryAddress } from '@/wire/shop'
 import { defineCollection } from '../collection'
 
-/** An order has copies of names, prices and address, because the originals may change or be deleted. */
-export interface Order extends Stored, Omit<DeliveryAddress, 'isDefault'> {
+/**
+ * An order for one kind of goods. It contains copies of names, prices and address, because the originals may change or
+ * be deleted.
+ */
+export interface ShopOrderRecord extends Stored, Omit<DeliveryAddress, 'isDefault'> {
   uid: number
   sn: string
   shopId: number
@@ -14,14 +17,14 @@ export interface Order extends Stored, Omit<DeliveryAddress, 'isDefault'> {
   skuId: number
   skuText: string
   picture: string
-  /** Price of one piece */
+  /** The price of one piece is `cash` in yuan plus `points`. */
   cash: string
   points: string
   quantity: number
   freight: string
   createtime: number
   changetime: number
-  /** Values of `SHOP_ORDER_STATUS` and `SHOP_PAY_STATUS` */
+  /** `status` is one of `SHOP_ORDER_STATUS`, `payStatus` one of `SHOP_PAY_STATUS`. */
   status: number
   payStatus: number
   reviewed?: boolean
@@ -42,7 +45,7 @@ export interface Order extends Stored, Omit<DeliveryAddress, 'isDefault'> {
   urgedAt?: number
 }
 
-export const orders = defineCollection<Order>('shopOrders')
+export const orders = defineCollection<ShopOrderRecord>('shopOrders')
 export const ordersOf = orders.index(({ uid }) => uid)
 export const ordersOfShop = orders.index(({ shopId }) => shopId)
 export const ordersOfGoods = orders.index(({ goodsId }) => goodsId)
@@ -50,11 +53,11 @@ export const ordersOfGoods = orders.index(({ goodsId }) => goodsId)
 export interface AfterSaleCase extends Stored {
   uid: number
   orderId: number
-  /** 1: return and refund, 2: refund only */
+  /** What the buyer wants: 1 to return the goods and get a refund, 2 only a refund */
   type: 1 | 2
   reason: string
   pictures: string[]
-  /** One of `AFTER_SALE` */
+  /** How far the request for a refund is: one of `AFTER_SALE_STATUS` */
   status: number
   refuseReason: string
   createtime: number
@@ -63,7 +66,7 @@ export interface AfterSaleCase extends Stored {
 export const afterSales = defineCollection<AfterSaleCase>('afterSales')
 export const afterSalesOf = afterSales.index(({ orderId }) => orderId)
 
-export interface Review extends Stored {
+export interface StoredGoodsReview extends Stored {
   uid: number
   orderId: number
   goodsId: number
@@ -73,5 +76,5 @@ export interface Review extends Stored {
   createtime: number
 }
 
-export const reviews = defineCollection<Review>('goodsReviews')
-export const goodsReviewsOf = reviews.index(({ goodsId }) => goodsId)
+export const goodsReviews = defineCollection<StoredGoodsReview>('goodsReviews')
+export const goodsReviewsOf = goodsReviews.index(({ goodsId }) => goodsId)

@@ -1,7 +1,7 @@
 import type { Stored } from '../collection'
 import { defineCollection } from '../collection'
 
-export interface Application extends Stored {
+export interface StoredSellerApplication extends Stored {
   uid: number
   title: string
   description: string
@@ -18,8 +18,8 @@ export interface Application extends Stored {
   createtime: number
 }
 
-export const applications = defineCollection<Application>('sellerApplications')
-export const applicationsOf = applications.index(({ uid }) => uid)
+export const sellerApplications = defineCollection<StoredSellerApplication>('sellerApplications')
+export const sellerApplicationsOf = sellerApplications.index(({ uid }) => uid)
 
 /** Users who may sell goods in their broadcasts. The id is the user's id. */
 export const liveSellers = defineCollection<Stored>('liveSellers')
@@ -28,7 +28,7 @@ export const liveSellers = defineCollection<Stored>('liveSellers')
 export interface LiveShelf extends Stored {
   goods: { id: number, ranking: number }[]
   explaining?: number
-  /** Ids of goods that were on the shelf before, latest first */
+  /** Ids of goods that the anchor has sold in broadcasts before, latest first */
   earlier: number[]
 }
 

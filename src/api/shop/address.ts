@@ -1,14 +1,14 @@
 import type { DeliveryAddress } from '@/wire/shop'
-import { deliveryAddress, shopPage } from '@/wire/shop'
-import { clearPending, matchesPendingWrite } from '../writes/pendingWrites'
+import { createShopPageSchema, deliveryAddress } from '@/wire/shop'
+import { clearSeenAttempts, matchesPendingWrite } from '../writes/pendingWrites'
 import { shop } from './client'
 
 const MAX_ADDRESSES = 200
 export type AddressForm = Omit<DeliveryAddress, 'addressId'>
 
 export async function addressList(params: { page: number, size: number }, quiet = false) {
-  const addresses = await shop({ url: '/api/user/address/list', params, reads: shopPage(deliveryAddress), quiet })
-  clearPending('address')
+  const addresses = await shop({ url: '/api/user/address/list', params, reads: createShopPageSchema(deliveryAddress), quiet })
+  clearSeenAttempts('address')
   return addresses
 }
 export const addressDetail = (id: number) => shop({ url: '/api/user/address/detail', params: { id }, reads: deliveryAddress })

@@ -1,6 +1,6 @@
-import { list, number, objectEntries, record } from '@/common/schema'
+import { list, number, objectAsEntries, record } from '@/common/schema'
 import { cartItem } from '@/wire/shop'
-import { clearPending } from '../writes/pendingWrites'
+import { clearSeenAttempts } from '../writes/pendingWrites'
 import { shop } from './client'
 
 export interface CartChoice {
@@ -18,24 +18,24 @@ export interface CartChange extends Pick<CartChoice, 'skuId' | 'quantity' | 'val
 }
 
 const MAX_ITEMS = 200
-/** The cart's items, grouped by shop */
-const cartPage = record({ data: objectEntries(list(cartItem)), total: number })
+/** A page of the cart's items, grouped by shop */
+const cartPage = record({ data: objectAsEntries(list(cartItem)), total: number })
 
 export const cartGetCount = () => shop({ url: '/api/cart/cart/getCount', reads: number, quiet: true })
 export async function cartList(page: number, size: number, quiet = false) {
-  const lines = await shop({ url: '/api/cart/cart/list', method: 'post', data: { page, size }, reads: cartPage, quiet })
-  clearPending('cart')
-  return lines
+  const items = await shop({ url: '/api/cart/cart/list', method: 'post', data: { page, size }, reads: cartPage, quiet })
+  clearSeenAttempts('cart')
+  return items
 }
 /**
- * Adds goods to the cart. After a lost response the cart doesn't show whether they were added, so the user is asked
- * before a retry, which might add them twice.
+ * Adds goods to the cart. If they are already there after a lost response, they may have been added before it, so the
+ * user is asked: a retry might add them twice.
  */
 export const addToCart = (data: CartChoice) => shop({ url: '/api/cart/cart/addToCart', method: 'post', data, makes: {
   what: `cart ${data.productId}`,
   async findExisting({ isSame }) {
-    const lines = (await cartList(1, MAX_ITEMS)).data.data.flatMap(([, own]) => own)
-    return lines.some(line => isSame ? line.skuId === data.skuId : line.productId === data.productId) ? { question: '购物车里已有这件商品，要再加一次吗？' } : undefined
+    const items = (await cartList(1, MAX_ITEMS)).data.data.flatMap(([, itemsOfShop]) => itemsOfShop)
+    return items.some(line => isSame ? line.skuId === data.skuId : line.productId === data.productId) ? { question: '购物车里已有这件商品，要再加一次吗？' } : undefined
   },
 } })
 export const cartUpdateItem = (data: CartChange) => shop({ url: '/api/cart/cart/updateItem', method: 'post', data })

@@ -1,8 +1,8 @@
-import type { HttpRequest } from '../send'
 import type { RawResponse } from '../sendFiles'
+import type { HttpRequest } from '../sendHttpRequest'
 import type { WriteOptions } from '../writes/write'
 import type { Infer, Schema } from '@/common/schema'
-import { readJson } from '@/common/json'
+import { tryParseJson } from '@/common/json'
 import { parse } from '@/common/schema'
 import { setServerTime } from '@/common/time/serverTime'
 import { siteinfo } from '@/config/siteinfo'
@@ -12,11 +12,11 @@ import { get_appType } from '@/platform/platform'
 import { useUser } from '@/store/user'
 import { ApiError, isRefusal, isRefusedWith, MAINTENANCE, NO_CONNECTION, TOKEN_EXPIRED } from '../client'
 import { isServerResponse } from '../isServerResponse'
-import { send } from '../send'
+import { sendHttpRequest } from '../sendHttpRequest'
 import { writeOnce } from '../writes/writeOnce'
-import { getTicket, renewTicket } from './ticket'
+import { getShopTicket, replaceRefusedShopTicket } from './ticket'
 
-/** The body of every response from the shop server. Only `code` 0 means success. */
+/** The body of a successful response from the shop server; other codes than 0 are errors. */
 export interface ShopEnvelope<T = unknown> {
   code: 0
   message: string
@@ -26,16 +26,16 @@ export interface ShopEnvelope<T = unknown> {
 export interface ShopOptions extends Omit<HttpRequest, 'header' | 'isJson' | 'idempotencyKey'>, WriteOptions {
   /** A path on the shop server */
   url: string
-  /** Describes, validates and types `data`; without it, `data` is undefined. */
+  /** The schema that validates and types the `data` of the response; without it, `data` is ignored */
   reads?: Schema
-  /** The response may lack `data`, which is undefined then. */
+  /** Allows a successful response without `data`. Otherwise, the request is rejected. */
   mayBeEmpty?: boolean
   /** Shows no message when the request fails. */
   quiet?: boolean
 }
 
-/** The headers that identify the app and its user to the shop server */
-export const shopHeaders = (ticket: string): Record<string, string> => ({
+/** Creates the headers that identify the app and its user to the shop server. */
+export const createShopHeaders = (ticket: string): Record<string, string> => ({
   'x-app-language': 'zh-CN',
   'x-app-type': String(get_appType()),
   'x-app-version': '1',
@@ -43,21 +43,21 @@ export const shopHeaders = (ticket: string): Record<string, string> => ({
   ...ticket && { 'x-user-ticket': ticket },
 })
 
-const isExpired = ({ status, text }: RawResponse) => status >= 300 && Number(readJson<{ code?: unknown }>(text)?.code) === TOKEN_EXPIRED
+const isExpired = ({ status, text }: RawResponse) => status >= 300 && Number(tryParseJson<{ code?: unknown }>(text)?.code) === TOKEN_EXPIRED
 
 /**
- * Sends a request with the shop ticket and repeats it once with a new ticket if the shop rejects the first. If it
- * rejects the new one, too, that's the shop's fault: the user stays signed in. Only shops without tickets can end the
- * sign-in.
+ * Sends a request with the shop ticket and, if the shop rejects that, once more with a new one. If the shop rejects the
+ * new ticket, too, the request fails, but the user stays signed in. On servers without shop tickets, a rejection means
+ * that the sign-in has expired.
  */
-export async function sendWithTicket(sendRequest: (header: Record<string, string>) => Promise<RawResponse>): Promise<RawResponse> {
+export async function sendWithShopTicket(sendRequest: (header: Record<string, string>) => Promise<RawResponse>): Promise<RawResponse> {
   const { token } = useUser()
-  const ticket = await getTicket(token)
-  const reply = await sendRequest(shopHeaders(ticket))
+  const ticket = await getShopTicket(token)
+  const reply = await sendRequest(createShopHeaders(ticket))
   if (!isExpired(reply))
     return reply
-  const newTicket = await renewTicket(token, ticket)
-  const second = await sendRequest(shopHeaders(newTicket))
+  const newTicket = await replaceRefusedShopTicket(token, ticket)
+  const second = await sendRequest(createShopHeaders(newTicket))
   if (!isExpired(second))
     return second
   if (newTicket)
@@ -71,12 +71,12 @@ async function request({ url, reads, mayBeEmpty, quiet, makes, isDone, ...option
   // The request may have waited for an earlier one. If another user has signed in meanwhile, it must not be sent.
   if (user.token !== token)
     throw new ApiError('', 0)
-  const reply = await sendWithTicket(header => send({ ...options, url: siteinfo.baseUrlShop + url, header, isJson: true, idempotencyKey }))
+  const reply = await sendWithShopTicket(header => sendHttpRequest({ ...options, url: siteinfo.baseUrlShop + url, header, isJson: true, idempotencyKey }))
     .catch((error: unknown) => Promise.reject(user.token === token && error instanceof ApiError ? error : new ApiError(user.token === token ? NO_CONNECTION : '', 0)))
   if (user.token !== token)
     throw new ApiError('', 0)
 
-  const body = readJson<{ code?: unknown, message?: string, data?: unknown }>(reply.text) ?? {}
+  const body = tryParseJson<{ code?: unknown, message?: string, data?: unknown }>(reply.text) ?? {}
   const message = typeof body.message === 'string' ? body.message : ''
   const isOwnResponse = isServerResponse(reply, body)
   if (isOwnResponse && reply.date)
@@ -90,8 +90,8 @@ async function request({ url, reads, mayBeEmpty, quiet, makes, isDone, ...option
 }
 
 /**
- * Sends a request to the shop server. Resolves with the response when the shop reports success, otherwise rejects with
- * an `ApiError`.
+ * Sends a request to the shop server. Resolves with the response if the shop reports success; otherwise shows the error
+ * and rejects with an `ApiError`.
  */
 export function shop<Of extends Schema>(options: ShopOptions & { reads: Of, mayBeEmpty: true }): Promise<ShopEnvelope<Infer<Of> | undefined>>
 export function shop<Of extends Schema>(options: ShopOptions & { reads: Of }): Promise<ShopEnvelope<Infer<Of>>>
@@ -104,7 +104,7 @@ export async function shop(options: ShopOptions): Promise<ShopEnvelope> {
       success: { code: 0, message: '', data: undefined },
       send: idempotencyKey => request(options, token, idempotencyKey),
       isRefusal,
-      cancelled: () => new ApiError('', 0),
+      createCancelledError: () => new ApiError('', 0),
     })
   }
   catch (error) {

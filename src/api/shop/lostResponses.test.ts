@@ -60,5 +60,5 @@ it('repeats an action that was undone after its response got lost', async () => 
   const { data: made } = await settle()
   await phone.post('/dev/plain', { on: false })
   expect(made, 'the cart is empty by now, for it was ordered').toHaveLength(1)
-  await device.disconnect()
+  await device.stopMessaging()
 }, 60_000)

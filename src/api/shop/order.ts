@@ -5,13 +5,13 @@ import type { CreatedOrder, ShopOrder } from '@/wire/shop'
 import { list } from '@/common/schema'
 import { serverNow } from '@/common/time/serverTime'
 import { PAYMENT_DEADLINE_MS } from '@/wire/bank'
-import { afterSale, createdOrder, orderPreview, SHOP_ORDER_STATUS, SHOP_PAY_STATUS, shopOrder, shopPage } from '@/wire/shop'
+import { afterSale, createdOrder, createShopPageSchema, orderPreview, SHOP_ORDER_STATUS, SHOP_PAY_STATUS, shopOrder } from '@/wire/shop'
 import { isRefusal } from '../client'
-import { clearPending, clearPendingAfter, findRecordCreatedBy, FIRST_APPLICATION_KEPT } from '../writes/pendingWrites'
+import { clearAttemptsAfterDeletion, clearSeenAttempts, findRecordCreatedBy, FIRST_APPLICATION_KEPT } from '../writes/pendingWrites'
 import { shop } from './client'
-import { toCountedPage, toShopPage } from './paging'
+import { toCountedPage, toShopPageParams } from './paging'
 
-/** 1 all, 2 unpaid, 3 to be shipped, 4 shipped, 5 received */
+/** The tabs of the order list: 1 all, 2 unpaid, 3 to be shipped, 4 shipped, 5 received */
 export type OrderTab = 1 | 2 | 3 | 4 | 5
 
 /** The price shown to the buyer. If it has changed, the shop rejects the order instead of charging another one. */
@@ -33,54 +33,57 @@ export interface OrderRequest {
 
 interface Delivery {
   userAddressId: number
-  /** The phone's operating system */
+  /** The phone's operating system, or "web" */
   orderSource: string
 }
 
 export async function orderList(request: PageRequest, type: OrderTab, keyword?: string) {
-  const orders = await toCountedPage(shop({ url: '/api/order/list', method: 'post', data: { type, keyword, ...toShopPage(request) }, reads: shopPage(shopOrder) }))
-  clearPending('order')
+  const orders = await toCountedPage(shop({ url: '/api/order/list', method: 'post', data: { type, keyword, ...toShopPageParams(request) }, reads: createShopPageSchema(shopOrder) }))
+  clearSeenAttempts('order')
   return orders
 }
-/** Creates an order. Pending orders past the payment deadline are dropped first, because they can't be paid any more. */
-function createOrder<Of extends Schema>(name: string, data: object, makes: Write, reads: Of) {
-  clearPending('order', ({ at }) => at + PAYMENT_DEADLINE_MS < serverNow())
+/**
+ * Creates an order. Lost attempts that are older than the payment deadline are forgotten first: what they ordered can't
+ * be paid any more, so it must not be taken for the new order.
+ */
+function createShopOrder<Of extends Schema>(name: string, data: object, makes: Write, reads: Of) {
+  clearSeenAttempts('order', ({ at }) => at + PAYMENT_DEADLINE_MS < serverNow())
   return shop({ url: `/api/order/${name}`, method: 'post', data, makes, reads })
 }
-/** Creates the write options for an order of one product, or of the cart without `product`. */
-const createOrderWrite = (product: number | undefined, toReply: (orders: CreatedOrder[]) => object): Write => ({
+/** Creates the write options for ordering one product, or items of the cart if `productId` is missing. */
+const createOrderWrite = (productId: number | undefined, toReply: (orders: CreatedOrder[]) => object): Write => ({
   what: 'order',
   async findExisting(earlier) {
     const { content = [] } = await orderList({ pageNum: 1, pageSize: 20 }, 1)
-    const fresh = content.filter(one => one.orderStatus !== SHOP_ORDER_STATUS.cancelled && (product ?? one.productId) === one.productId && findRecordCreatedBy([{ createTime: one.createTime }], earlier))
-    return fresh.length ? { data: toReply(fresh) } : undefined
+    const createdOrders = content.filter(one => one.orderStatus !== SHOP_ORDER_STATUS.cancelled && (productId ?? one.productId) === one.productId && findRecordCreatedBy([{ createTime: one.createTime }], earlier))
+    return createdOrders.length ? { data: toReply(createdOrders) } : undefined
   },
 })
 export const orderDetail = (orderId: number) => shop({ url: '/api/order/detail', method: 'post', data: { orderId }, reads: shopOrder })
-export const orderCreate = (data: OrderRequest & Delivery & DisplayedPrice) => createOrder('create', data, createOrderWrite(data.productId, ([order]) => order), createdOrder)
+export const orderCreate = (data: OrderRequest & Delivery & DisplayedPrice) => createShopOrder('create', data, createOrderWrite(data.productId, ([order]) => order), createdOrder)
 export const orderCartOrder = (ids: string[], userAddressId: string) =>
   shop({ url: '/api/order/cartOrder', method: 'post', data: { ids, userAddressId }, reads: list(orderPreview) })
-export const orderorderBatch = (data: Delivery & DisplayedPrice & { ids: string[] }) => createOrder('orderBatch', data, createOrderWrite(undefined, orders => orders), list(createdOrder))
+export const orderorderBatch = (data: Delivery & DisplayedPrice & { ids: string[] }) => createShopOrder('orderBatch', data, createOrderWrite(undefined, orders => orders), list(createdOrder))
 
 const checkOrder = async (orderId: number, matches: (order: ShopOrder) => boolean) => matches((await shop({ url: '/api/order/detail', method: 'post', data: { orderId }, reads: shopOrder, quiet: true })).data)
 const createOrderAction = (url: string) => (orderId: number) => shop({ url, method: 'post', data: { orderId } })
 export const orderCancel = createOrderAction('/api/order/cancel')
 export const orderDelete = (orderId: number) => shop({ url: '/api/order/delete', method: 'post', data: { orderId }, isDone: () => checkOrder(orderId, () => false).catch(isRefusal) })
 export const orderReceived = createOrderAction('/api/order/received')
-/** Reports a payment. Rejects until the bank has confirmed it to the shop. */
+/** Tells the shop that an order was paid. Rejects until the bank has confirmed the payment to the shop. */
 export const orderPayNotify = createOrderAction('/api/order/payNotify')
 export const remindSeller = (orderId: number) => shop({ url: '/api/order/urge', method: 'post', data: { orderId } })
 const pendingRefundKey = (orderId: number) => `refund of order ${orderId}`
-export const orderCancelApply = (orderId: number) => clearPendingAfter(pendingRefundKey(orderId), shop({ url: '/api/order/cancelApply', method: 'post', data: { orderId } }))
+export const orderCancelApply = (orderId: number) => clearAttemptsAfterDeletion(pendingRefundKey(orderId), shop({ url: '/api/order/cancelApply', method: 'post', data: { orderId } }))
 export const orderUpdateAddress = (orderId: number, addressId: number) => shop({ url: '/api/order/updateAddress', method: 'post', data: { orderId, addressId } })
 
 export interface ReturnRequest {
   orderId: number
-  /** 1: the goods are returned, 2: only the money */
+  /** 1: the buyer returns the goods and gets the money back, 2: only gets the money back */
   refundType: 1 | 2
   refundAmount: string
   refundReason: string
-  /** Picture URLs separated by commas */
+  /** URLs of the buyer's pictures, separated by commas */
   refundImg: string
 }
 

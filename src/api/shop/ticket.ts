@@ -19,7 +19,7 @@ async function fetchTicket(entry: CachedTicket): Promise<string> {
     return data.ticket
   }
   catch (error) {
-    // Some installations identify shop users without tickets.
+    // This server issues no shop tickets: its shop identifies users in another way.
     if (isRefusedWith(error, NOT_FOUND))
       return ''
     entry.expiresAt = 0
@@ -27,8 +27,11 @@ async function fetchTicket(entry: CachedTicket): Promise<string> {
   }
 }
 
-/** Returns the ticket that identifies the user to the shop. It is shared by all requests until it expires. */
-export function getTicket(token: string): Promise<string> {
+/**
+ * Returns the ticket that identifies the user to the shop, or an empty string on servers without tickets. All requests
+ * share it until it expires.
+ */
+export function getShopTicket(token: string): Promise<string> {
   if (cachedTicket?.token === token && cachedTicket.expiresAt > performance.now())
     return cachedTicket.ticket
   const newTicket: CachedTicket = { token, ticket: Promise.resolve(''), expiresAt: Infinity }
@@ -37,11 +40,14 @@ export function getTicket(token: string): Promise<string> {
   return newTicket.ticket
 }
 
-/** Returns a new ticket after the shop has refused one. If another request has renewed it already, that one is returned. */
-export async function renewTicket(token: string, refused: string): Promise<string> {
-  const own = cachedTicket
-  const currentTicket = await own?.ticket.catch(() => refused)
-  if (cachedTicket === own && currentTicket === refused)
+/**
+ * Returns a new shop ticket after the shop has refused one. If another request has already replaced that, its new
+ * ticket is returned.
+ */
+export async function replaceRefusedShopTicket(token: string, refusedTicket: string): Promise<string> {
+  const previousTicket = cachedTicket
+  const currentTicket = await previousTicket?.ticket.catch(() => refusedTicket)
+  if (cachedTicket === previousTicket && currentTicket === refusedTicket)
     cachedTicket = undefined
-  return getTicket(token)
+  return getShopTicket(token)
 }

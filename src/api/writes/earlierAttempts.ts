@@ -1,13 +1,13 @@
 import type { PendingWrite } from './pendingWrites'
 import type { Attempt } from './write'
 import { restoreLostAttempts } from './pendingWrites'
-import { ALREADY_DONE } from './repeatDialogs'
+import { ALREADY_DONE_QUESTION } from './repeatDialogs'
 import { undefinedIfRefused } from './write'
 
 /** Returns the write to send. If its content equals that of an earlier attempt, it gets the same idempotency key. */
 export function reuseEarlierKey({ newWrite, lostAttempts }: Pick<Attempt<unknown>, 'newWrite' | 'lostAttempts'>): PendingWrite {
-  const same = lostAttempts.find(({ isSame }) => isSame)
-  return same ? { ...newWrite, number: same.number, at: same.at, page: same.page } : newWrite
+  const sameAttempt = lostAttempts.find(({ isSame }) => isSame)
+  return sameAttempt ? { ...newWrite, number: sameAttempt.number, at: sameAttempt.at, page: sameAttempt.page } : newWrite
 }
 
 async function findExistingRecord<Result>({ server, findExisting, lostAttempts }: Attempt<Result>) {
@@ -30,11 +30,11 @@ export interface NextStep<Result> {
 
 export async function checkEarlierAttempts<Result extends object>(attempt: Attempt<Result>): Promise<NextStep<Result>> {
   const { server, newWrite, lostAttempts } = attempt
-  const found = await findExistingRecord(attempt).finally(() => restoreLostAttempts(server.owner, lostAttempts))
-  if (!found)
+  const match = await findExistingRecord(attempt).finally(() => restoreLostAttempts(server.owner, lostAttempts))
+  if (!match)
     return { write: reuseEarlierKey(attempt) }
-  const { earlier: { isRetry }, existing } = found
-  const { question = isRetry ? '' : ALREADY_DONE, ...result } = existing
-  // A retry must not create a second record: with the earlier key, the server can prevent that.
+  const { earlier: { isRetry }, existing } = match
+  const { question = isRetry ? '' : ALREADY_DONE_QUESTION, ...result } = existing
+  // If the user repeats a retry all the same, the earlier idempotency key lets the server prevent a second record.
   return { question, result: { ...server.success, ...result }, write: isRetry ? reuseEarlierKey(attempt) : newWrite }
 }

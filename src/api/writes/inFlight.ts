@@ -1,6 +1,6 @@
 interface InFlight {
   content: string
-  /** Resolves to undefined when the user must be asked first. */
+  /** The response, or undefined if the request wasn't sent because the user must be asked first */
   result: Promise<object | undefined>
 }
 
@@ -8,8 +8,11 @@ const requests = new Map<string, InFlight>()
 
 export const isInFlight = (key: string): boolean => requests.has(key)
 
-/** Returns the result of an equal request in flight, if any. Waits until a different one has finished. */
-export async function joinInFlight<Result extends object>(key: string, content: string): Promise<Result | undefined> {
+/**
+ * Returns the result of the request in flight with this key, if its content is the same. Otherwise, waits until that
+ * request has finished, and returns undefined.
+ */
+export async function joinOrAwaitInFlight<Result extends object>(key: string, content: string): Promise<Result | undefined> {
   for (let other = requests.get(key); other; other = requests.get(key)) {
     const isSame = other.content === content
     const result = isSame ? await other.result : await other.result.catch(() => {})
@@ -18,7 +21,7 @@ export async function joinInFlight<Result extends object>(key: string, content: 
   }
 }
 
-/** Lets equal requests join this one until it has finished. */
+/** Registers a request, so that equal ones join it until it has finished. */
 export async function trackInFlight<Result extends object>(key: string, content: string, result: Promise<Result | undefined>): Promise<Result | undefined> {
   requests.set(key, { content, result })
   try {

@@ -1,9 +1,12 @@
 import type { PendingWrite } from './pendingWrites'
 import type { Attempt } from './write'
-import { markLost, removeLostAttempts, removePendingWrite, savePendingWrite } from './pendingWrites'
+import { markWriteLost, removeLostAttempts, removePendingWrite, savePendingWrite } from './pendingWrites'
 import { undefinedIfRefused } from './write'
 
-/** Sends a write, which is stored as pending until its response arrives. */
+/**
+ * Sends a write, which is stored as pending until its response arrives. If the server refuses a retry because the first
+ * attempt has worked, returns a success.
+ */
 export async function sendWrite<Result>({ server, dialogs, newWrite, lostAttempts, hasKey, isDone, firstVersionKept }: Attempt<Result>, write: PendingWrite): Promise<Result> {
   const { owner, isRefusal } = server
   savePendingWrite(owner, write)
@@ -14,7 +17,7 @@ export async function sendWrite<Result>({ server, dialogs, newWrite, lostAttempt
     return result
   }
   catch (error) {
-    markLost(owner, write)
+    markWriteLost(owner, write)
     if (!isRefusal(error))
       throw error
     const isSet = lostAttempts.length > 0 && isDone && await undefinedIfRefused(server, isDone())

@@ -1,4 +1,4 @@
-import type { Server, WriteOptions } from './write'
+import type { ServerAdapter, WriteOptions } from './write'
 import { expect, it, vi } from 'vitest'
 import { dialogs } from '@/frame/overlays'
 import { back, openInitialPages } from '@/frame/stack/stack'
@@ -13,11 +13,11 @@ const GONE = new Error('gone')
 /** A server that answers by hand: each request waits for its turn. */
 function createServer(owner?: number) {
   const requests: { key?: string, answer: (result: object | Error) => void }[] = []
-  const server: Server<object> = {
+  const server: ServerAdapter<object> = {
     owner,
     success: { first: true },
     isRefusal: error => error === REFUSED,
-    cancelled: () => GONE,
+    createCancelledError: () => GONE,
     send: key => new Promise((resolve, reject) => requests.push({ key, answer: result => result instanceof Error ? reject(result) : resolve(result) })),
   }
   const send = (data: object, options: WriteOptions) => writeOnce({ url: '/refund', data, ...options }, server)

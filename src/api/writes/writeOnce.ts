@@ -1,10 +1,10 @@
-import type { HttpRequest } from '../send'
+import type { HttpRequest } from '../sendHttpRequest'
 import type { NextStep } from './earlierAttempts'
 import type { PendingWrite } from './pendingWrites'
-import type { Server, Write, WriteOptions } from './write'
+import type { ServerAdapter, Write, WriteOptions } from './write'
 import { topPage } from '@/frame/stack/stack'
 import { checkEarlierAttempts, reuseEarlierKey } from './earlierAttempts'
-import { isInFlight, joinInFlight, trackInFlight } from './inFlight'
+import { isInFlight, joinOrAwaitInFlight, trackInFlight } from './inFlight'
 import { createPendingWrite, findLostAttempts, removeLostAttempts } from './pendingWrites'
 import { createRepeatDialogs } from './repeatDialogs'
 import { sendWrite } from './sendWrite'
@@ -12,7 +12,10 @@ import { sendWrite } from './sendWrite'
 const SECRET = 'payPassword'
 const textOf = (content: unknown) => JSON.stringify(content, (name, value) => name === SECRET ? undefined : value) ?? ''
 
-/** Requests that only set a state are identified by their URL, never by data that may contain a password. */
+/**
+ * Returns the description of a write. A request that only sets a state is identified by its URL, never by its data,
+ * which may contain a password.
+ */
 function describe({ makes, method, url, params }: WriteOptions & HttpRequest): Write {
   if (typeof makes === 'string')
     return { what: makes }
@@ -20,11 +23,11 @@ function describe({ makes, method, url, params }: WriteOptions & HttpRequest): W
 }
 
 /**
- * Sends a request so that it takes effect only once, even if responses get lost. Equal requests in flight are merged. A
- * retry uses the same idempotency key; if the content has changed, or the user may have seen that the first attempt
- * worked, the user is asked.
+ * Sends a request with `makes` or `isDone` so that it takes effect only once, even if responses get lost. Equal
+ * requests in flight are merged. A retry uses the same idempotency key; if the content has changed, or the user may
+ * have seen that the first attempt worked, the user is asked.
  */
-export async function writeOnce<Result extends object>(request: WriteOptions & HttpRequest, server: Server<Result>): Promise<Result> {
+export async function writeOnce<Result extends object>(request: WriteOptions & HttpRequest, server: ServerAdapter<Result>): Promise<Result> {
   const { makes, isDone, params, data } = request
   if (!makes && !isDone)
     return server.send()
@@ -38,25 +41,26 @@ export async function writeOnce<Result extends object>(request: WriteOptions & H
     return sendWrite(attempt, reuseEarlierKey(attempt))
   }
   const key = `${server.owner} ${what} ${makes ? '' : JSON.stringify(data)}`
-  // The same payment with a corrected password is a different request. The password is only compared here, never stored.
+  // With a corrected payment password, the same payment is a different request. The password is only compared here,
+  // never stored.
   const contentWithPassword = JSON.stringify([content, (data as { payPassword?: string } | undefined)?.payPassword])
   let confirmedWrite: PendingWrite | undefined
   for (;;) {
-    const joined = await joinInFlight<Result>(key, contentWithPassword)
+    const joined = await joinOrAwaitInFlight<Result>(key, contentWithPassword)
     if (joined)
       return joined
-    // Several changed requests may have waited for the same one; another of them has been sent first.
+    // Several requests may have waited for the same one, and another of them has been sent first: wait for that, too.
     if (isInFlight(key))
       continue
     const attempt = createAttempt()
     const checking = confirmedWrite ? Promise.resolve<NextStep<Result>>({ write: confirmedWrite }) : checkEarlierAttempts(attempt)
     const result = await trackInFlight(key, contentWithPassword, checking.then(next => next.question ? undefined : next.result ?? sendWrite(attempt, next.write)))
     const next = await checking
-    // Asks only now that nothing is in flight: the question may wait until its page is on top again, and requests from
-    // other pages must not wait for it.
+    // The user is asked only now that nothing is in flight: the question may wait until its page is on top again, and
+    // requests from other pages must not wait for that.
     const isRepeated = !result && await dialogs.askToRepeat(next.question!)
     if (isRepeated === undefined)
-      throw server.cancelled()
+      throw server.createCancelledError()
     if (next.result)
       removeLostAttempts(server.owner, what)
     if (!isRepeated)

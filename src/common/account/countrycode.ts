@@ -1,6 +1,6 @@
 export interface CountryCode {
   label: string
-  /** The prefix of the telephone number */
+  /** The calling code, such as "+86" */
   value: string
 }
 

@@ -1,11 +1,11 @@
 export interface DonorGrade {
-  /** The lowest amount in yuan */
+  /** The total of donations in yuan from which a user has this grade */
   min: number
-  /** The lowest amount of the next grade */
+  /** The total from which a user has the next grade */
   max: number
   title: string
   icon: string
-  /** Size of the badge in rpx */
+  /** Width and height of the badge in rpx */
   width: number
   height: number
 }
@@ -22,7 +22,7 @@ const DONOR_GRADES = [
   donorGrade(20_000, 1e21, '慈善家', 'E', 88),
 ]
 
-/** The badge for a total of donations; undefined for an invalid amount */
+/** Returns the grade for a total of donations in yuan; undefined for an invalid amount. */
 export function get_grade(amount: number | string): DonorGrade | undefined {
   const sum = Number(amount)
   return DONOR_GRADES.find(({ min, max }) => sum >= min && sum < max)
@@ -31,32 +31,38 @@ export function get_grade(amount: number | string): DonorGrade | undefined {
 export interface LiveGrade {
   icon: string
   bg: string
-  /** The banner when a user of a high grade joins. From 40 on it has a frame, from 60 on also a light effect. */
+  /**
+   * The banner shown when the user joins a live room, from grade 20 on. `frame` is added from grade 40 on, `light` from
+   * 60 on.
+   */
   bigBg?: string
   frame?: { image: string, width: number, height: number }
   light?: string
 }
 
-const picture = (name: string) => `/static/live_broadcast/grade/${name}.svg`
+const pictureUrlOf = (name: string) => `/static/live_broadcast/grade/${name}.svg`
 
 const BANNERS: Pick<LiveGrade, 'bigBg' | 'frame' | 'light'>[] = [
-  { bigBg: picture('grade-big-bg-4') },
-  { bigBg: picture('grade-big-bg-4') },
-  { bigBg: picture('grade-big-bg-5'), frame: { image: picture('special-3'), width: 400, height: 84 } },
-  { bigBg: picture('grade-big-bg-6'), frame: { image: picture('special-2'), width: 450, height: 90 } },
-  { bigBg: picture('grade-big-bg-7'), frame: { image: picture('special-1-1'), width: 420, height: 74 }, light: picture('special-1-2') },
+  { bigBg: pictureUrlOf('grade-big-bg-4') },
+  { bigBg: pictureUrlOf('grade-big-bg-4') },
+  { bigBg: pictureUrlOf('grade-big-bg-5'), frame: { image: pictureUrlOf('special-3'), width: 400, height: 84 } },
+  { bigBg: pictureUrlOf('grade-big-bg-6'), frame: { image: pictureUrlOf('special-2'), width: 450, height: 90 } },
+  { bigBg: pictureUrlOf('grade-big-bg-7'), frame: { image: pictureUrlOf('special-1-1'), width: 420, height: 74 }, light: pictureUrlOf('special-1-2') },
 ]
 const PLAIN_GRADES = 3
 
 const LIVE_GRADES: LiveGrade[] = Array.from({ length: PLAIN_GRADES + BANNERS.length }, (_, index) => ({
-  icon: picture(`grade-${index}`),
-  bg: picture(`grade-bg-${index}`),
+  icon: pictureUrlOf(`grade-${index}`),
+  bg: pictureUrlOf(`grade-bg-${index}`),
   ...BANNERS[index - PLAIN_GRADES],
 }))
 
-/** The index of a grade in the badge tables: 0 for grade 0, 1 for 1 to 9, 2 for 10 to 19 and so on */
-export const liveGradeIndex = (grade: number): number => grade ? Math.floor(grade / 10) + 1 : 0
+/**
+ * Returns the index of a live grade in the table of badges: 0 for grade 0, 1 for grades 1 to 9, 2 for 10 to 19 and so
+ * on.
+ */
+export const getLiveGradeBadgeIndex = (grade: number): number => grade ? Math.floor(grade / 10) + 1 : 0
 
-/** The badge of a live user; grades from 70 on share the last one. */
+/** Returns the badge and banner for a live grade. All grades from 60 on share the last ones. */
 export const gradeInfo = (grade: number | string = 0): LiveGrade | undefined =>
-  LIVE_GRADES[Math.min(liveGradeIndex(Number(grade)), LIVE_GRADES.length - 1)]
+  LIVE_GRADES[Math.min(getLiveGradeBadgeIndex(Number(grade)), LIVE_GRADES.length - 1)]

@@ -1,4 +1,4 @@
-const ROUNDS = 300_000
+const ITERATIONS = 300_000
 const KEY_BITS = 256
 
 const encoder = new TextEncoder()
@@ -8,7 +8,7 @@ const encoder = new TextEncoder()
  * account comes from `GET /user/salt`. Slow on purpose, to make guessing expensive.
  */
 export async function hashWithSalt(password: string, salt: string): Promise<string> {
-  const typed = await crypto.subtle.importKey('raw', encoder.encode(password.normalize('NFKC')), 'PBKDF2', false, ['deriveBits'])
-  const key = await crypto.subtle.deriveBits({ name: 'PBKDF2', hash: 'SHA-256', salt: encoder.encode(salt), iterations: ROUNDS }, typed, KEY_BITS)
+  const keyMaterial = await crypto.subtle.importKey('raw', encoder.encode(password.normalize('NFKC')), 'PBKDF2', false, ['deriveBits'])
+  const key = await crypto.subtle.deriveBits({ name: 'PBKDF2', hash: 'SHA-256', salt: encoder.encode(salt), iterations: ITERATIONS }, keyMaterial, KEY_BITS)
   return Array.from(new Uint8Array(key), byte => byte.toString(16).padStart(2, '0')).join('')
 }

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { isGoodPassword, passwordLevel } from './passwordStrength'
+import { isAcceptablePassword, ratePasswordStrength } from './passwordStrength'
 
 it.each([
   ['abcdefgh', 1, false],
@@ -12,10 +12,10 @@ it.each([
   ['ab1!中文字符', 3, true],
   ['abc!', undefined, false],
 ] as const)('judges %j', (text, level, good) => {
-  expect(passwordLevel(text)).toBe(level)
-  expect(isGoodPassword(text)).toBe(good)
+  expect(ratePasswordStrength(text)).toBe(level)
+  expect(isAcceptablePassword(text)).toBe(good)
 })
 
 it('keeps the previous level for texts without a clear level', () => {
-  expect(passwordLevel('abc!', 2)).toBe(2)
+  expect(ratePasswordStrength('abc!', 2)).toBe(2)
 })

@@ -1,6 +1,6 @@
 /**
- * Returns the telephone number in a text, or '' if it isn't one. Codes with "*" and "#" are rejected, because they can
- * change the phone's settings.
+ * Removes spaces, brackets and hyphens from a telephone number. Returns '' if the text isn't a number: codes with "*"
+ * and "#" could change the phone's settings.
  */
 export function toDialableNumber(text: string): string {
   const number = text.replace(/[\s()（）-]/g, '')

@@ -1,9 +1,9 @@
-/** Creates a queue that runs async functions one after the other, even if one fails. */
+/** Returns a function that queues async functions: each starts when the one before has ended, even if that failed. */
 export function createQueue() {
-  let last: Promise<unknown> = Promise.resolve()
-  return function inTurn<T>(work: () => Promise<T>): Promise<T> {
-    const turn = last.then(work)
-    last = turn.catch(() => {})
-    return turn
+  let lastTask: Promise<unknown> = Promise.resolve()
+  return function enqueue<T>(work: () => Promise<T>): Promise<T> {
+    const result = lastTask.then(work)
+    lastTask = result.catch(() => {})
+    return result
   }
 }

@@ -1,17 +1,20 @@
-/** Runs work that calls `onProgress` whenever data has moved, and aborts it when there was none for `ms`. */
+/**
+ * Runs `work`, which must call `onProgress` whenever data arrives. After `ms` without progress, aborts its signal and
+ * rejects.
+ */
 export async function withStallTimeout<Result>(ms: number, work: (onProgress: () => void, signal: AbortSignal) => Promise<Result>): Promise<Result> {
-  const end = new AbortController()
-  const stopped = new Promise<never>((_, reject) => end.signal.addEventListener('abort', () => reject(new Error('nothing moves any more'))))
-  let watch: ReturnType<typeof setTimeout>
+  const controller = new AbortController()
+  const stalled = new Promise<never>((_, reject) => controller.signal.addEventListener('abort', () => reject(new Error('nothing moves any more'))))
+  let timer: ReturnType<typeof setTimeout>
   function onProgress() {
-    clearTimeout(watch)
-    watch = setTimeout(() => end.abort(), ms)
+    clearTimeout(timer)
+    timer = setTimeout(() => controller.abort(), ms)
   }
   onProgress()
   try {
-    return await Promise.race([work(onProgress, end.signal), stopped])
+    return await Promise.race([work(onProgress, controller.signal), stalled])
   }
   finally {
-    clearTimeout(watch!)
+    clearTimeout(timer!)
   }
 }

@@ -84,7 +84,7 @@ export const emojiList: Emoji[] = Object.entries(PICTURES).map(([word, picture])
   url: `/static/img/emotionLocal/face00/f_static_${picture}.svg`,
 }))
 
-const byCode = new Map(emojiList.map(face => [face.name, face]))
+const byCode = new Map(emojiList.map(emoji => [emoji.name, emoji]))
 
 export function findEmoji(code: string): Emoji | undefined {
   return byCode.get(code)

@@ -1,11 +1,11 @@
 /**
- * For each letter, the first character in pinyin order. `Intl.Collator` sorts by pinyin, so a character's letter can be
- * found without a dictionary.
+ * For each letter in `LETTERS`, the first Chinese character in pinyin order. `Intl.Collator` sorts by pinyin, so a
+ * character's letter can be found without a dictionary.
  */
 const FIRST_CHARACTERS = '吖八嚓哒妸发旮哈讥咔垃呣拏喔妑七呥仨他屲夕丫帀'
 const LETTERS = 'ABCDEFGHJKLMNOPQRSTWXYZ'
 
-/** Surnames whose first character is pronounced differently */
+/** Letters of surnames whose first character is pronounced differently in other words */
 const SURNAMES: Record<string, string> = {
   万俟: 'M',
   长孙: 'Z',
@@ -42,10 +42,10 @@ function letterOf(character: string): string {
     return latin
   if (!/\p{Script=Han}/u.test(character))
     return OTHER_NAMES
-  let found = 0
-  while (found + 1 < LETTERS.length && nameCollator.compare(FIRST_CHARACTERS[found + 1], character) <= 0)
-    found++
-  return LETTERS[found]
+  let index = 0
+  while (index + 1 < LETTERS.length && nameCollator.compare(FIRST_CHARACTERS[index + 1], character) <= 0)
+    index++
+  return LETTERS[index]
 }
 
 export function getWordsCode(name: string): string {

@@ -1,6 +1,9 @@
 const ENTITIES: Record<string, string> = { nbsp: '\u00A0', lt: '<', gt: '>', quot: '"', amp: '&' }
 
-/** Converts the simple HTML of notices and robots to plain text. Don't use it for users' messages, which are shown as typed. */
+/**
+ * Converts the simple HTML in notices and in robots' messages to plain text. Don't use it for users' messages, which
+ * are shown as typed.
+ */
 export function markupToText(text: string): string {
   return text
     .replace(/<br\b[^<>]*>|<\/(?:div|p)>(?=.)/gis, '\n')

@@ -10,20 +10,20 @@ export function get_email_js(address = ''): string {
   return host ? `${name.slice(0, 3)}****@${host}` : get_mobile_js(address)
 }
 
-/** Masks a name except its first character, and in longer names also the last. */
+/** Masks a name except its first character and, if it has at least three, its last. */
 export function EncryptName(name: string): string {
   const { length } = name
   return length < 2 ? name : name[0] + '*'.repeat(Math.max(1, length - 2)) + (length > 2 ? name.at(-1) : '')
 }
 
-/** Masks an identity number except its ends. Other texts stay unchanged. */
+/** Masks an identity number except its first and last character. Texts of another form stay unchanged. */
 export function EncryptCert(number: string): string {
   if (!/^.\d+.$/.test(number))
     return number
   return number[0] + (number.length === 8 ? '******' : '***** ******** ***') + number.at(-1)
 }
 
-/** Replaces each character of sensitive words by the mask. */
+/** Replaces each character of the sensitive words in a text by the mask. */
 export function replace(text: string, mask = '*'): string {
   return sensitiveWords().reduce((masked, word) => masked.replaceAll(word, mask.repeat(word.length)), text)
 }

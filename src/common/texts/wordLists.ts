@@ -1,7 +1,10 @@
 /** Words that trigger the fraud warning in chats */
 export const money_text = () => ['转账', '转帐', '付款', '收款', '支付', '汇款']
 
-/** Words that are masked before sending; chosen so that they don't occur in ordinary sentences */
+/**
+ * Offensive or illegal words that are masked before a text is sent; chosen so that they don't occur in ordinary
+ * sentences
+ */
 export const sensitiveWords = () => [
   '操你妈',
   '草你妈',

@@ -1,6 +1,6 @@
 import { DAY_MS } from './time'
 
-/** Calculates with calendar days such as "2027-01-02". */
+/** In this file, a day is a calendar date as text, such as "2027-01-02", without time or time zone. */
 const WEEKDAYS = ['周日', '周一', '周二', '周三', '周四', '周五', '周六']
 
 const formatDay = (time: number) => new Date(time).toISOString().slice(0, 10)
@@ -8,16 +8,16 @@ const parseDay = (day: string) => Date.parse(`${day}T00:00:00Z`)
 
 export const addDays = (day: string, days: number): string => formatDay(parseDay(day) + days * DAY_MS)
 export const weekdayOf = (day: string): number => new Date(parseDay(day)).getUTCDay()
-export const isDay = (text: string): boolean => /^\d{4}-\d\d-\d\d$/.test(text) && !Number.isNaN(parseDay(text)) && formatDay(parseDay(text)) === text
+export const isValidDay = (text: string): boolean => /^\d{4}-\d\d-\d\d$/.test(text) && !Number.isNaN(parseDay(text)) && formatDay(parseDay(text)) === text
 
-/** Returns "今天", "明天" or ''. */
-export function todayOrTomorrow(day: string, today: string): string {
+/** Returns "今天" for today, "明天" for tomorrow, and '' for any other day. */
+export function formatTodayOrTomorrow(day: string, today: string): string {
   if (day === today)
     return '今天'
   return day === addDays(today, 1) ? '明天' : ''
 }
 
-export const dayLabel = (day: string, today: string): string => todayOrTomorrow(day, today) || WEEKDAYS[weekdayOf(day)]
+export const formatRelativeWeekday = (day: string, today: string): string => formatTodayOrTomorrow(day, today) || WEEKDAYS[weekdayOf(day)]
 
 /** Formats a day, such as "05月01日". */
 export function formatMonthDay(day: string): string {

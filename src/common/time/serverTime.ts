@@ -1,10 +1,10 @@
-/** The server's time minus `performance.now()` */
+/** What `serverNow` adds to `performance.now()` to get the server's time */
 let offset: number | undefined
 let isFromResponse = false
 
 /**
- * Sets the clock by a server response, because the phone's clock may be wrong. Must be repeated, because
- * `performance.now()` may stop while the phone sleeps. `arrivedAt` is when the response began to arrive.
+ * Sets the clock of `serverNow` by a server response, because the phone's clock may be wrong. Every response must do
+ * so, because `performance.now()` may stop while the phone sleeps. `arrivedAt` is when the response began to arrive.
  */
 export function setServerTime(time: number, arrivedAt = performance.now()): void {
   if (time > 0) {
@@ -13,12 +13,12 @@ export function setServerTime(time: number, arrivedAt = performance.now()): void
   }
 }
 
-/** The current time according to the server */
+/** Returns the server's current time, or the device's as long as the server's is unknown. */
 export const serverNow = (): number => Math.round(offset === undefined ? Date.now() : offset + performance.now())
 
 /**
- * Estimates the server time from a packet if no response has provided it: packets are never sent in the future, and
- * transient ones have just been sent.
+ * Sets the clock of `serverNow` by a packet, unless a response has already done so. A transient packet has just been
+ * sent; from any other, we only know that the server's time can't be earlier.
  */
 export function updateServerTimeFromPacket(time: number, isTransient: boolean): void {
   if (!isFromResponse && time > 0 && (isTransient || time > serverNow()))
@@ -28,7 +28,7 @@ export function updateServerTimeFromPacket(time: number, isTransient: boolean): 
 const MAX_FUTURE_MS = 24 * 3600_000
 
 /** Returns the time of a message. If it is missing or more than a day in the future, returns the current time. */
-export function messageTimeOf(value: unknown): number {
+export function parseMessageTime(value: unknown): number {
   const time = Number(value)
   return time > 0 && time < Math.max(serverNow(), Date.now()) + MAX_FUTURE_MS ? time : serverNow()
 }

@@ -9,8 +9,8 @@ export const DAY_MS = 24 * 3600_000
 const WEEKDAYS = ['周日', '周一', '周二', '周三', '周四', '周五', '周六']
 
 /**
- * Parses a time to milliseconds; the current time if missing. Numbers with ten digits are seconds, and dates without a
- * time zone are China time.
+ * Parses a time to milliseconds; returns the server's current time if it is missing. Numbers with ten digits are
+ * seconds, and dates without a time zone are China time.
  */
 export function parseTime(value: TimeValue): number {
   if (value === undefined || value === null || value === '')
@@ -29,13 +29,12 @@ export function parseTime(value: TimeValue): number {
 
 export const twoDigits = (value: number): string => String(value).padStart(2, '0')
 
-/** The midnight before a moment, by the clock of this device */
-export const startOfDay = (time: number): number => new Date(time).setHours(0, 0, 0, 0)
+/** Returns the midnight at which the day of `time` began, in the time zone of this device. */
+export const startOfLocalDay = (time: number): number => new Date(time).setHours(0, 0, 0, 0)
 
-/** Formats a time by a pattern: y year, m month, d day, h hour, M minute, s second. */
+/** Formats a time by a pattern: y year, m month, d day, h hour, M minute, s second. Returns '' for an invalid time. */
 export function formatTime(time?: TimeValue, pattern = 'yyyy-mm-dd'): string {
   const date = new Date(parseTime(time))
-  // Invalid times result in an empty text.
   if (Number.isNaN(date.getTime()))
     return ''
   const year = String(date.getFullYear())
@@ -62,17 +61,17 @@ function formatLongAgo(time: number): string {
 }
 
 /**
- * Formats a time for lists and chats, shorter the more recent it is. Dates in other years use the pattern, or "months
- * ago" if it is false.
+ * Formats a time for lists and chats, shorter the more recent it is. Dates in other years use the pattern; if it is
+ * false, they become a text such as "3个月前".
  */
 export function timeFrom(value?: TimeValue, pattern: string | false = 'yyyy-mm-dd'): string {
   const time = parseTime(value)
   const date = new Date(time)
   const now = new Date(serverNow())
-  const today = startOfDay(now.getTime())
+  const today = startOfLocalDay(now.getTime())
   const yesterday = today - DAY_MS
   const clock = formatTime(time, 'hh:MM')
-  // Exactly midnight counts as the day before.
+  // Midnight itself still counts as the day before.
   if (time > today && time <= today + DAY_MS)
     return `${partOfDay(date.getHours())} ${clock}`
   if (time > yesterday && time <= today)
@@ -87,7 +86,7 @@ export function timeFrom(value?: TimeValue, pattern: string | false = 'yyyy-mm-d
   return pattern === false ? formatLongAgo(time) : formatTime(time, pattern)
 }
 
-/** Formats how long ago something was, or its date after one day. */
+/** Formats how long ago something was, such as "5分钟前"; from one day on, formats the date by the pattern. */
 export function newTimeFrom(value?: TimeValue, pattern = 'yyyy年mm月dd hh:MM'): string {
   const time = parseTime(value)
   const seconds = Math.trunc((serverNow() - time) / 1000)

@@ -14,12 +14,12 @@ interface LogLine<Entry> {
 type LoadPage<Entry> = (query: BillQuery) => Promise<{ data: { content: LogMonth<Entry>[] } }>
 
 /**
- * Loads a log page by page, grouped by month. `keyOf` identifies an entry; identical entries are all shown. Changing
- * the tab or month reloads the list and discards late responses.
+ * Loads a transaction log page by page and groups it by month. `keyOf` identifies an entry; identical entries are all
+ * shown. Changing the tab or month reloads the list and discards late responses.
  */
 export function useMonthlyLog<Entry extends object>(load: LoadPage<Entry>, keyOf: (entry: Entry) => string) {
   const tab = ref(0)
-  /** For example "2027-01"; empty for all months */
+  /** The selected month, for example "2027-01"; empty for all months */
   const month = ref('')
 
   const list = usePager<LogLine<Entry>>(async ({ pageNum }) => {

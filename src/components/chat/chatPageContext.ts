@@ -7,7 +7,10 @@ import { inject } from 'vue'
 export interface ChatPageContext {
   /** The title of the chat */
   friendName: Ref<string>
-  /** Returns the author's name: the user's own remark, the name in the group, or the author's own name. */
+  /**
+   * Returns the name to display for a message's author: the user's own remark, the name in the group, or the author's
+   * own name.
+   */
   nameOf: (row: MessageWithFile) => string
   /** Sends a failed message again. */
   resend: (row: MessageWithFile) => void
@@ -15,9 +18,9 @@ export interface ChatPageContext {
   mention: (row: MessageWithFile) => void
   /** Puts a recalled text back into the message field. */
   reInput: (text: string) => void
-  /** Shows who has read one of the user's own group messages. */
+  /** Shows which members have read one of the user's own group messages. */
   showReaders: (row: MessageWithFile) => void
-  /** Transcribes a voice message into `convertText`. */
+  /** Transcribes a voice message; the text is then in `convertText`. */
   convert: (row: MessageWithFile) => void
   convertText: ReadonlyMap<MessageKey, string>
   openProfile: (row: MessageWithFile) => void

@@ -1,13 +1,13 @@
 import type { MessageWithFile } from '@/data/types'
 import { messageKeyOf } from '@/data/messages/messageKey'
 
-/** Messages that are rendered together, oldest first */
+/** A part of a chat's history: messages that are rendered together, oldest first */
 export interface HistoryPart {
   key: number
   rows: MessageWithFile[]
 }
 
-/** Maximum number of messages when adding new ones at the end */
+/** When the last part has this many messages, the next new message starts another part. */
 const MAX_PART_SIZE = 60
 
 type MessageOrderFields = Pick<MessageWithFile, 'timestamp' | 'id'>
@@ -20,13 +20,16 @@ export const createHistoryPart = (rows: MessageWithFile[]): HistoryPart => ({ ke
 
 const isNotEmpty = ({ rows }: HistoryPart) => rows.length > 0
 
-/** Updates the part that contains the message. The other parts stay the same objects, so that Vue doesn't render them again. */
-function updatePart(parts: HistoryPart[], row: MessageWithFile, rows: (known: MessageWithFile[]) => MessageWithFile[]): HistoryPart[] {
+/**
+ * Changes the messages of the part that contains `row`. The other parts stay the same objects, so that Vue doesn't
+ * render them again.
+ */
+function updatePart(parts: HistoryPart[], row: MessageWithFile, rows: (currentRows: MessageWithFile[]) => MessageWithFile[]): HistoryPart[] {
   const key = messageKeyOf(row)
   return parts.map(part => part.rows.some(one => messageKeyOf(one) === key) ? { key: part.key, rows: rows(part.rows) } : part)
 }
 
-/** Replaces a message if it's in the list; otherwise inserts it by its time. */
+/** Returns the parts with a new or changed message, sorted by time. */
 export function insertMessage(parts: HistoryPart[], row: MessageWithFile): HistoryPart[] {
   const existing = parts.flatMap(({ rows }) => rows).find(one => messageKeyOf(one) === messageKeyOf(row))
   if (existing?.timestamp === row.timestamp)
@@ -43,7 +46,7 @@ export function insertMessage(parts: HistoryPart[], row: MessageWithFile): Histo
   return others.filter(isNotEmpty)
 }
 
-/** Removes messages; parts that become empty are removed, too. */
-export function removeMessagesFrom(parts: HistoryPart[], isRemoved: (row: MessageWithFile) => boolean): HistoryPart[] {
+/** Returns the parts without the messages to remove, and without parts that become empty. */
+export function removeMessagesFromParts(parts: HistoryPart[], isRemoved: (row: MessageWithFile) => boolean): HistoryPart[] {
   return parts.map(part => part.rows.some(isRemoved) ? { ...part, rows: part.rows.filter(row => !isRemoved(row)) } : part).filter(isNotEmpty)
 }

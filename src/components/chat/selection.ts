@@ -16,29 +16,29 @@ export interface MessageSelection {
 
 const selectionKey: InjectionKey<MessageSelection> = Symbol('selection')
 
-/** Used where messages can't be selected */
+/** The empty selection for pages on which messages can't be selected */
 const noSelection: MessageSelection = { isCheckMore: ref(false), selected: new Map(), toggle() {}, end() {} }
 
 export const useMessageSelection = (): MessageSelection => inject(selectionKey, noSelection)
 
 export function provideMessageSelection(): MessageSelection {
   const isCheckMore = ref(false)
-  const ticked = shallowReactive(new Map<MessageKey, MessageWithFile>())
+  const selectedMessages = shallowReactive(new Map<MessageKey, MessageWithFile>())
 
   function end() {
     isCheckMore.value = false
-    ticked.clear()
+    selectedMessages.clear()
   }
   usePage().onBack(() => {
-    const open = isCheckMore.value
+    const wasSelecting = isCheckMore.value
     end()
-    return !open
+    return !wasSelecting
   })
 
   const selection: MessageSelection = {
     isCheckMore,
-    selected: ticked,
-    toggle: row => ticked.delete(messageKeyOf(row)) || ticked.set(messageKeyOf(row), row),
+    selected: selectedMessages,
+    toggle: row => selectedMessages.delete(messageKeyOf(row)) || selectedMessages.set(messageKeyOf(row), row),
     end,
   }
   provide(selectionKey, selection)

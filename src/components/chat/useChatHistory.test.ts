@@ -16,7 +16,7 @@ it('offers to send messages again that were interrupted when the app was closed,
   const history = useChatHistory(FRIEND, 0)
   const states = () => history.parts.value.flatMap(({ rows }) => rows).map(({ messageId, loading, fail }) => [messageId, loading, fail])
   const cutOff = [1, 2, 3].map(id => [id, 0, 1])
-  await history.older()
+  await history.loadOlder()
   expect(states()).toEqual(cutOff)
 
   // One of them was sent again, which reloads the others too.

@@ -5,46 +5,48 @@ import type { MessageWithFile, NewMessage } from '@/data/types'
 import type { SocketPacket } from '@/wire/packet'
 import { ref, shallowRef } from 'vue'
 import { sameId } from '@/common/ids'
-import { chatOf, createChatKey, isSameChat } from '@/data/chats/chatKind'
-import { parseMessageTitle } from '@/data/content/messageTitle'
-import { findMessagesStoredAfter, GetMessageList, getMsg, getMsgs } from '@/data/messages/history'
+import { chatKeyOfMessage, createChatKey, isSameChat } from '@/data/chats/chatKey'
+import { parseMessageTitleJson } from '@/data/content/messageTitle'
+import { findChatMessagesAfterId, findMessagesWhere, GetMessageList, getMsg } from '@/data/messages/history'
 import { messageKeyOf } from '@/data/messages/messageKey'
-import { createProvisionalMessage } from '@/data/messages/messageRow'
+import { createProvisionalMessageRow } from '@/data/messages/messageRow'
 import { RECALLED_TEXT } from '@/data/messages/messages'
-import { isOwn } from '@/data/people/authors'
-import { FAILURE } from '@/features/chats/failures'
+import { isOwnMessage } from '@/data/people/authors'
+import { SEND_FAILURE } from '@/features/chats/failures'
 import { isBeingSent } from '@/features/chats/sendingMessages'
 import { useUser } from '@/store/user'
-import { createHistoryPart, insertMessage, isAfterMessage, removeMessagesFrom } from './historyParts'
+import { createHistoryPart, insertMessage, isAfterMessage, removeMessagesFromParts } from './historyParts'
 
 const PAGE_SIZE = 30
-/** With more new messages than this, they're loaded page by page while scrolling. */
+/** If at least this many new messages arrive at once, they are loaded page by page while scrolling. */
 const MAX_NEW_MESSAGES = 60
 
 /** Marks a message as failed if sending it was interrupted by closing the app, so that it can be sent again. */
 const markInterrupted = (row: MessageWithFile): MessageWithFile =>
-  row.loading === 1 && isOwn(row) && !isBeingSent(row) ? { ...row, loading: 0, fail: FAILURE.sending } : row
+  row.loading === 1 && isOwnMessage(row) && !isBeingSent(row) ? { ...row, loading: 0, fail: SEND_FAILURE.sending } : row
 
-/** Columns that only the database fills, for messages displayed before they are stored */
+/** Values for columns that only the database fills, because messages are displayed before they are stored */
 const EMPTY_COLUMNS = { backMsg: '', backFormat: -1, updatetime: -1, Chatappendixsid: null, Chatappendixsuuid: null, Chatappendixscontent: null }
 
-/** The loaded messages of a chat: a range without gaps, sorted by the server's time. */
+/** Loads the messages of a chat for display. The loaded ones are a range without gaps, sorted by the server's time. */
 export function useChatHistory(peer: Id, action: Id) {
   const chat = createChatKey(peer, action)
   const parts = shallowRef<HistoryPart[]>([])
-  /** Whether the range begins with the oldest message of the chat */
+  /** Whether the oldest message of the chat is loaded */
   const complete = ref(false)
-  /** Whether the range ends with the newest message of the chat */
+  /** Whether the newest message of the chat is loaded */
   const live = ref(true)
   const failed = ref(false)
   let loading: Promise<void> | undefined
-  /** The highest id loaded so far; higher ids are new messages. */
+  /** The highest database id loaded so far; messages with higher ids are new. */
   let highestId = 0
 
   const oldest = () => parts.value[0]?.rows[0]
   const newest = () => parts.value.at(-1)?.rows.at(-1)
 
-  /** Creates a part from a page, which the database returns newest first. */
+  /**
+   * Creates a history part from a page of messages, which the database returns newest first; no part for an empty page.
+   */
   function toParts(page: MessageWithFile[]) {
     highestId = page.reduce((highest, { id }) => Math.max(highest, id), highestId)
     return page.length ? [createHistoryPart(page.reverse().map(markInterrupted))] : []
@@ -59,7 +61,7 @@ export function useChatHistory(peer: Id, action: Id) {
     return loading
   }
 
-  const older = () => runLoad(async () => {
+  const loadOlder = () => runLoad(async () => {
     if (complete.value)
       return
     const { data, hasMore: more } = await GetMessageList(peer, action, { before: oldest(), limit: PAGE_SIZE })
@@ -67,7 +69,7 @@ export function useChatHistory(peer: Id, action: Id) {
     complete.value = !more
   })
 
-  const newer = () => runLoad(async () => {
+  const loadNewer = () => runLoad(async () => {
     if (live.value)
       return
     const { data, hasMore: more } = await GetMessageList(peer, action, { after: newest(), limit: PAGE_SIZE })
@@ -75,18 +77,18 @@ export function useChatHistory(peer: Id, action: Id) {
     live.value = !more
   })
 
-  /** Replaces the loaded range by the newest page. */
-  const toNewest = () => runLoad(async () => {
+  /** Replaces the loaded messages by the newest page of the chat. */
+  const loadNewest = () => runLoad(async () => {
     const { data, hasMore: more } = await GetMessageList(peer, action, { limit: PAGE_SIZE })
     parts.value = toParts(data)
     complete.value = !more
     live.value = true
   })
 
-  /** Opens the chat at the given message, or at the end if it no longer exists. */
-  const openAt = (id: number) => runLoad(async () => {
+  /** Loads the messages around the given one, or the newest ones if it no longer exists. */
+  const loadAround = (id: number) => runLoad(async () => {
     const target = await getMsg({ id })
-    const exists = target && isSameChat(chatOf(target, useUser().user!.id), chat)
+    const exists = target && isSameChat(chatKeyOfMessage(target, useUser().user!.id), chat)
     const [above, below] = await Promise.all([
       GetMessageList(peer, action, { before: exists ? target : undefined, limit: PAGE_SIZE }),
       exists ? GetMessageList(peer, action, { after: target, limit: PAGE_SIZE }) : { data: [], hasMore: false },
@@ -96,7 +98,7 @@ export function useChatHistory(peer: Id, action: Id) {
     live.value = !below.hasMore
   })
 
-  /** Inserts or updates messages. Those outside the loaded range are ignored, because they come with their page. */
+  /** Inserts or updates messages. Ignores those outside the loaded range, which are loaded with their page later. */
   function show(rows: MessageWithFile[]) {
     const [first, last] = [oldest(), newest()]
     const within = rows.filter(row => !(first && !complete.value && isAfterMessage(first, row)) && !(last && !live.value && isAfterMessage(row, last)))
@@ -105,10 +107,13 @@ export function useChatHistory(peer: Id, action: Id) {
 
   const showInterruptible = (rows: MessageWithFile[]) => show(rows.map(markInterrupted))
 
-  /** Loads messages stored since the last check. Returns whether all are displayed. */
+  /**
+   * Displays the messages stored since the last check, unless there are too many. Returns whether the newest one is
+   * loaded.
+   */
   async function loadNew() {
     await loading
-    const rows = await findMessagesStoredAfter(peer, action, highestId, MAX_NEW_MESSAGES)
+    const rows = await findChatMessagesAfterId(peer, action, highestId, MAX_NEW_MESSAGES)
     if (rows.length < MAX_NEW_MESSAGES)
       showInterruptible(rows)
     else
@@ -117,19 +122,19 @@ export function useChatHistory(peer: Id, action: Id) {
     return live.value
   }
 
-  /** Reloads some of the displayed messages, and removes those that no longer exist. */
+  /** Reads the given messages again if they are displayed, and removes those that no longer exist. */
   async function refresh(messageIds: number[]) {
     const shown = parts.value.flatMap(({ rows }) => rows).filter(({ id }) => id > 0)
-    // Shows the end of a failed upload even if the database can't be read.
+    // Shows that sending has failed even if the database can't be read.
     show(shown.filter(row => messageIds.includes(row.messageId) && markInterrupted(row) !== row).map(markInterrupted))
-    const rows = await getMsgs({ messageId: { in: messageIds } })
+    const rows = await findMessagesWhere({ messageId: { in: messageIds } })
     const isMissing = (row: MessageWithFile) => messageIds.includes(row.messageId) && !rows.some(({ id }) => id === row.id)
-    // The message may have got its id from the server meanwhile.
+    // Searches by the local id, too: the server may have given the message another `messageId` meanwhile.
     const missing = shown.filter(isMissing)
     if (missing.length)
-      rows.push(...await getMsgs({ id: { in: missing.map(({ id }) => id) } }))
+      rows.push(...await findMessagesWhere({ id: { in: missing.map(({ id }) => id) } }))
     showInterruptible(rows.filter(row => shown.some(({ id }) => id === row.id)))
-    parts.value = removeMessagesFrom(parts.value, row => row.id > 0 && isMissing(row))
+    parts.value = removeMessagesFromParts(parts.value, row => row.id > 0 && isMissing(row))
   }
 
   const isLoaded = (row: NewMessage) => parts.value.some(({ rows }) => rows.some(one => messageKeyOf(one) === messageKeyOf(row)))
@@ -138,16 +143,19 @@ export function useChatHistory(peer: Id, action: Id) {
    * Displays a received message while it's still being stored. Replies wait until they are stored, because they need
    * the quoted message.
    */
-  function preview(packet: SocketPacket) {
-    if (loading || parseMessageTitle(packet.title).qt)
+  function showArrivingMessage(packet: SocketPacket) {
+    if (loading || parseMessageTitleJson(packet.title).qt)
       return
-    const row = createProvisionalMessage(packet)
-    if (!isLoaded(row) && isSameChat(chatOf(row, useUser().user!.id), chat))
+    const row = createProvisionalMessageRow(packet)
+    if (!isLoaded(row) && isSameChat(chatKeyOfMessage(row, useUser().user!.id), chat))
       show([{ ...row, id: -row.messageId, ...EMPTY_COLUMNS }])
   }
 
-  /** Hides a message that is recalled while it's still being stored. For stored messages the database reports the change. */
-  function withdraw({ messageId, action, sender }: Recall) {
+  /**
+   * Replaces a message that is recalled while it's still being stored by a notice. For stored messages the database
+   * reports the change.
+   */
+  function showRecall({ messageId, action, sender }: Recall) {
     const row = parts.value.flatMap(({ rows }) => rows).find(one => one.id < 0 && one.messageId === messageId)
     if (row && sameId(row.sender, sender) && row.type === createChatKey(0, action).type)
       show([{ ...row, action, format: 0, content: RECALLED_TEXT }])
@@ -159,18 +167,21 @@ export function useChatHistory(peer: Id, action: Id) {
       show([{ ...row, id: -row.messageId, ...EMPTY_COLUMNS }])
   }
 
-  /** Replaces a new own message by the stored one, which can be quoted, deleted and recalled. */
+  /**
+   * Displays the stored version of a message that the user has just written; only this can be quoted, deleted and
+   * recalled. Loads the newest messages first if the list doesn't contain them.
+   */
   async function showStoredMessage(id: number) {
     await loading
     if (live.value)
-      showInterruptible(await getMsgs({ id }))
+      showInterruptible(await findMessagesWhere({ id }))
     else
-      await toNewest()
+      await loadNewest()
   }
 
   const newestTime = () => newest()?.timestamp ?? 0
 
-  return { parts, complete, live, failed, older, newer, toNewest, openAt, show, loadNew, refresh, preview, withdraw, showNewOwnMessage, showStoredMessage, newestTime }
+  return { parts, complete, live, failed, loadOlder, loadNewer, loadNewest, loadAround, show, loadNew, refresh, showArrivingMessage, showRecall, showNewOwnMessage, showStoredMessage, newestTime }
 }
 
 export type ChatHistoryState = ReturnType<typeof useChatHistory>

@@ -1,10 +1,10 @@
 import type { Ref } from 'vue'
 import { onMounted, onUnmounted, ref } from 'vue'
 
-/** Within this distance from the newest message, the list follows new ones. */
+/** If the list is scrolled up by less than this, it stays at the end when new messages arrive. */
 const FOLLOW_DISTANCE_PX = 24
 const ANIMATION_MS = 180
-/** Over longer distances the list jumps without animation. */
+/** If the newest message is further away than this many screens, the list jumps to it without animation. */
 const MAX_ANIMATED_SCREENS = 3
 
 const prefersReducedMotion = () => matchMedia('(prefers-reduced-motion: reduce)').matches
@@ -16,7 +16,7 @@ const prefersReducedMotion = () => matchMedia('(prefers-reduced-motion: reduce)'
  * therefore move nothing, and only changes below the visible part need a correction.
  */
 export function useScrollAnchor(scroller: Ref<HTMLElement | null>, content: Ref<HTMLElement | null>, live: () => boolean) {
-  /** Whether the newest message is visible, so that the list follows new ones */
+  /** Whether the list is scrolled to the newest message, and stays at the end when new ones arrive */
   const follows = ref(true)
   let anchor: { row: Element, below: number } | undefined
   let contentHeight = 0
@@ -38,14 +38,17 @@ export function useScrollAnchor(scroller: Ref<HTMLElement | null>, content: Ref<
     return rows[from]
   }
 
-  /** Remembers the first visible message; call after each scroll. */
+  /** Remembers the first visible message, which `restorePosition` keeps in place. Call after each scroll. */
   function updateAnchor() {
     follows.value = live() && -scroller.value!.scrollTop < FOLLOW_DISTANCE_PX
     const row = follows.value ? undefined : firstVisibleRow()
     anchor = row && { row, below: heightBelow(row) }
   }
 
-  /** Restores the scroll position; call after each change of the content, before it's painted. `isNewMessage`: animates it. */
+  /**
+   * Restores the scroll position. Call after each change of the content, before it's painted. `isNewMessage` animates
+   * it.
+   */
   function restorePosition(isNewMessage = false) {
     const box = scroller.value
     if (!box || !content.value)
@@ -70,7 +73,7 @@ export function useScrollAnchor(scroller: Ref<HTMLElement | null>, content: Ref<
   onMounted(() => resizeObserver.observe(content.value!))
   onUnmounted(() => resizeObserver.disconnect())
 
-  function toNewest() {
+  function scrollToNewest() {
     const box = scroller.value!
     const near = -box.scrollTop < box.clientHeight * MAX_ANIMATED_SCREENS
     anchor = undefined
@@ -78,12 +81,12 @@ export function useScrollAnchor(scroller: Ref<HTMLElement | null>, content: Ref<
     box.scrollTo({ top: 0, behavior: near && !prefersReducedMotion() ? 'smooth' : 'instant' })
   }
 
-  /** Jumps to the newest message after the list was replaced. */
+  /** Jumps to the newest message without animation, after the whole list was replaced. */
   function jumpToEnd() {
     anchor = undefined
     scroller.value!.scrollTop = 0
     follows.value = live()
   }
 
-  return { follows, updateAnchor, restorePosition, toNewest, jumpToEnd }
+  return { follows, updateAnchor, restorePosition, scrollToNewest, jumpToEnd }
 }

@@ -7,9 +7,9 @@ export interface MapEngine {
   /** Moves the map; resolves when it has arrived, or when another movement has replaced this one. */
   move: (to: Partial<MapPosition>) => Promise<void>
   /** Keeps an element at a position on the map. */
-  pin: (element: HTMLElement, at: Position) => MapElement
-  line: (line: MapLine) => MapElement
-  end: () => void
+  addElement: (element: HTMLElement, at: Position) => MapElement
+  addLine: (line: MapLine) => MapElement
+  destroy: () => void
 }
 
 export interface MapPosition extends Position {
@@ -39,6 +39,8 @@ export interface MapOptions {
   onMoveEnd: () => void
 }
 
-/** Moves end after this time at the latest. A move without any effect triggers no event, so the end can't be awaited. */
+/**
+ * `move` resolves after this time at the latest: if the map is already there, no event reports the end of the movement.
+ */
 export const MOVE_TIMEOUT_MS = 1500
 export const MOVE_DURATION_MS = 300

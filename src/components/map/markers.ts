@@ -9,11 +9,11 @@ export interface MapMarker extends Position {
   /** Puts the centre of the picture at the position. */
   centred?: boolean
   label?: string
-  /** Text for screen readers; needed only without a label */
+  /** Text for screen readers; needed only for markers without a label */
   name?: string
   /** Shows the label in a bubble above the picture instead of plain text below it. */
   bubble?: boolean
-  /** A highlighted word before the label */
+  /** A highlighted word in front of the label */
   tag?: string
 }
 

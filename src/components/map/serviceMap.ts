@@ -7,7 +7,7 @@ const pointOf = ({ longitude, latitude }: Position): [number, number] => [longit
 const positionOf = ({ lng: longitude, lat: latitude }: AMap.LngLat): Position => ({ longitude, latitude })
 
 /** Creates a map that is drawn by the map service's script. */
-export async function createServiceMap({ box, initialView, zooms, onMoveStart, onMoveEnd }: MapOptions): Promise<MapEngine> {
+export async function createMapFromService({ box, initialView, zooms, onMoveStart, onMoveEnd }: MapOptions): Promise<MapEngine> {
   const mapApi = await loadMapScript()
   const map = new mapApi.Map(box, { center: pointOf(initialView), zoom: initialView.zoom, zooms, viewMode: '2D', rotateEnable: false })
   map.on('movestart', onMoveStart)
@@ -37,8 +37,8 @@ export async function createServiceMap({ box, initialView, zooms, onMoveStart, o
       setTimeout(arrived, MOVE_TIMEOUT_MS)
       map.setZoomAndCenter(zoom, pointOf(centre), false, MOVE_DURATION_MS)
     }),
-    pin: (content, at) => addOverlay(new mapApi.Marker({ position: pointOf(at), content, anchor: 'top-left' })),
-    line: ({ points, colour, width }) => addOverlay(new mapApi.Polyline({ path: points.map(pointOf), strokeColor: colour, strokeWeight: width, lineJoin: 'round', lineCap: 'round' })),
-    end: () => map.destroy(),
+    addElement: (content, at) => addOverlay(new mapApi.Marker({ position: pointOf(at), content, anchor: 'top-left' })),
+    addLine: ({ points, colour, width }) => addOverlay(new mapApi.Polyline({ path: points.map(pointOf), strokeColor: colour, strokeWeight: width, lineJoin: 'round', lineCap: 'round' })),
+    destroy: () => map.destroy(),
   }
 }

@@ -5,17 +5,17 @@ import { MAP_TILES } from '@/api/map'
 import { MOVE_DURATION_MS, MOVE_TIMEOUT_MS } from './mapEngine'
 import 'leaflet/dist/leaflet.css'
 
-/** The highest zoom level for which the server has pictures; beyond it they are enlarged. */
+/** The highest zoom level for which the server has tiles; beyond it they are enlarged. */
 const MAX_TILE_ZOOM = 18
 
-/** A little longer than a zoom animation */
+/** How long to keep a closed map: a little longer than a zoom animation */
 const ZOOM_DURATION_MS = 400
 
 const pointOf = ({ latitude, longitude }: Position): [number, number] => [latitude, longitude]
 const positionOf = ({ lat: latitude, lng: longitude }: leaflet.LatLng): Position => ({ latitude, longitude })
 
 /** Creates a map from the picture tiles of the main server. */
-export async function createTileMap({ box, initialView, zooms: [minZoom, maxZoom], onMoveStart, onMoveEnd }: MapOptions): Promise<MapEngine> {
+export async function createMapFromTiles({ box, initialView, zooms: [minZoom, maxZoom], onMoveStart, onMoveEnd }: MapOptions): Promise<MapEngine> {
   const map = leaflet.map(box, { center: pointOf(initialView), zoom: initialView.zoom, minZoom, maxZoom, zoomControl: false, attributionControl: false, trackResize: false })
   leaflet.tileLayer(MAP_TILES, { maxZoom, maxNativeZoom: MAX_TILE_ZOOM, keepBuffer: 3 }).addTo(map)
   map.on('movestart', onMoveStart)
@@ -32,12 +32,12 @@ export async function createTileMap({ box, initialView, zooms: [minZoom, maxZoom
       setTimeout(resolve, MOVE_TIMEOUT_MS)
       map.setView(pointOf(centre), zoom, { animate: true, duration: MOVE_DURATION_MS / 1000 })
     }),
-    pin: (element, at) => leaflet.marker(pointOf(at), { icon: leaflet.divIcon({ html: element, iconSize: [0, 0], className: '' }), keyboard: false, interactive: false }).addTo(map),
-    line: ({ points, colour: color, width: weight }) => leaflet.polyline(points.map(pointOf), { color, weight, interactive: false }).addTo(map),
-    end() {
+    addElement: (element, at) => leaflet.marker(pointOf(at), { icon: leaflet.divIcon({ html: element, iconSize: [0, 0], className: '' }), keyboard: false, interactive: false }).addTo(map),
+    addLine: ({ points, colour: color, width: weight }) => leaflet.polyline(points.map(pointOf), { color, weight, interactive: false }).addTo(map),
+    destroy() {
       resizeObserver.disconnect()
       map.off('movestart', onMoveStart).off('moveend', onMoveEnd)
-      // A running zoom animation still needs the map.
+      // Removes the map later, because a running zoom animation still needs it.
       setTimeout(() => map.remove(), ZOOM_DURATION_MS)
     },
   }

@@ -2,7 +2,7 @@ import { expect, it } from 'vitest'
 import { parseMeetingCard } from '@/common/meetingCard'
 import { markupToText } from '@/common/texts/markup'
 import { maskOffensiveWords } from '../writing/maskOffensiveWords'
-import { voiceWidth } from './voiceWidth'
+import { getVoiceBubbleWidth } from './voiceBubbleWidth'
 
 it('parses a meeting invitation with commas in its title', () => {
   expect(parseMeetingCard('周会, 第二部分, 会议号: 1, 会议号: 123456, 时间: 2026-01-09 10:00'))
@@ -11,7 +11,7 @@ it('parses a meeting invitation with commas in its title', () => {
 })
 
 it('shows longer voice messages in wider bubbles', () => {
-  expect([1, 10, 19, 20, 60].map(seconds => Math.round(voiceWidth(seconds)))).toEqual([38, 74, 106, 144, 220])
+  expect([1, 10, 19, 20, 60].map(seconds => Math.round(getVoiceBubbleWidth(seconds)))).toEqual([38, 74, 106, 144, 220])
 })
 
 it('converts notices with markup to plain text', () => {

@@ -2,7 +2,7 @@ import type { Component } from 'vue'
 import type { MessageProps } from './messageProps'
 import type { MessageRow } from '@/data/types'
 import type { FormatName } from '@/wire/formats'
-import { readJson } from '@/common/json'
+import { tryParseJson } from '@/common/json'
 import { formatNameOf } from '@/wire/formats'
 import ArticleMessage from './ArticleMessage.vue'
 import CardMessage from './CardMessage.vue'
@@ -59,5 +59,5 @@ const TEXT_FORMATS = new Set<FormatName>(['text', 'meeting'])
 /** Returns the component that displays a message; `LabelMessage` if there is none or the content can't be parsed. */
 export function messageComponentOf({ format, content }: MessageRow): Component<MessageProps> {
   const name = formatNameOf(format)
-  return (name && (TEXT_FORMATS.has(name) || readJson(content)) && COMPONENTS[name]) || LabelMessage
+  return (name && (TEXT_FORMATS.has(name) || tryParseJson(content)) && COMPONENTS[name]) || LabelMessage
 }

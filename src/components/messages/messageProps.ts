@@ -2,6 +2,6 @@ import type { MessageRow } from '@/data/types'
 
 export interface MessageProps {
   row: MessageRow
-  /** Whether the user has sent it */
+  /** Whether the user has sent the message */
   own: boolean
 }

@@ -3,7 +3,7 @@ import { hint_text, showActionSheet, toast, withLoadingMask } from '@/frame/over
 import { createPageGuard } from '@/frame/pageGuard'
 import { savePicture } from '@/platform/album'
 import { readQrCode } from '@/platform/qrCodes'
-import { openScanned } from '@/session/links/links'
+import { openScannedCode } from '@/session/links/links'
 
 async function findQrCode(address: string): Promise<string | undefined> {
   const reply = await fetch(address)
@@ -24,7 +24,10 @@ async function save(address: string, close: () => void): Promise<void> {
   })
 }
 
-/** Shows the menu for a long press on a picture: scan its QR code, or save it to the album. */
+/**
+ * Shows the menu for a long press on a picture: scan its QR code, or save it to the album. `close` closes the picture
+ * when that has succeeded.
+ */
 export async function showPictureMenu(address: string, close: () => void): Promise<void> {
   const chosen = await showActionSheet(['识别二维码', '保存到相册'])
   if (chosen === 1)
@@ -38,5 +41,5 @@ export async function showPictureMenu(address: string, close: () => void): Promi
   if (!await canContinue())
     return
   close()
-  await openScanned(text)
+  await openScannedCode(text)
 }

@@ -1,22 +1,22 @@
 import type { MessageRow } from '@/data/types'
-import { readJson } from '@/common/json'
+import { tryParseJson } from '@/common/json'
 import { parse } from '@/common/schema'
 import { jump_url } from '@/frame/navigation'
 import { get_miniProgram, MINI_PROGRAMS } from '@/frame/outside/miniProgram'
 import { get_page_url } from '@/frame/stack/urls'
-import { withLinkedAccount } from '@/session/linkedAccount'
+import { wrapWithLinkedAccountCheck } from '@/session/linkedAccount'
 import { charityCard, hotelCard, idleGoodsCard, pointsMallCard, wheelCard } from '@/wire/cards'
 import { FORMAT } from '@/wire/formats'
 
-/** Something shared from a mini program, as displayed on its card */
+/** A shared charity project, hotel or product, or the prize wheel, as displayed on its card */
 export interface SharedItem {
-  /** Displayed above the picture */
-  head?: string
+  /** A heading above the picture */
+  heading?: string
   title: string
   text?: string
   picture: string
-  /** Avatar of the person who shares it */
-  person?: string
+  /** Avatar of the person whose name is in `text` */
+  avatar?: string
   open: () => unknown
 }
 
@@ -27,20 +27,20 @@ const PARSERS: Record<number, (content: unknown) => SharedItem | undefined> = {
     const card = parse(charityCard, content)
     const page = card && CHARITY_PAGES[card.type]
     return card && {
-      head: card.name,
+      heading: card.name,
       title: card.title,
       picture: card.coverImgPath,
-      open: withLinkedAccount(() => page && get_miniProgram(MINI_PROGRAMS.charity, get_page_url(page, { id: card.id }))),
+      open: wrapWithLinkedAccountCheck(() => page && get_miniProgram(MINI_PROGRAMS.charity, get_page_url(page, { id: card.id }))),
     }
   },
   [FORMAT.wheel](content) {
     const card = parse(wheelCard, content)
     return card && {
-      head: '工分大转盘',
+      heading: '工分大转盘',
       title: '差一点就拿工分了，帮帮忙',
       text: card.targetScore ? `${card.targetScore}工分` : '',
       picture: '/static/turntable/turntable_icon.svg',
-      open: withLinkedAccount(() => jump_url('/pages/turntable/index', { recordId: card.recordId, userId: card.userId })),
+      open: wrapWithLinkedAccountCheck(() => jump_url('/pages/turntable/index', { recordId: card.recordId, userId: card.userId })),
     }
   },
   [FORMAT.hotel](content) {
@@ -57,7 +57,7 @@ const PARSERS: Record<number, (content: unknown) => SharedItem | undefined> = {
     return card && {
       title: card.description,
       text: card.userName,
-      person: card.icon,
+      avatar: card.icon,
       picture: card.coverImage,
       open: () => get_miniProgram(MINI_PROGRAMS.idleGoods, get_page_url('/pages/index/indexDetail', { goodsId: card.goodsId, type: 1 })),
     }
@@ -67,13 +67,13 @@ const PARSERS: Record<number, (content: unknown) => SharedItem | undefined> = {
     return card && {
       title: card.description,
       text: card.userName,
-      person: card.icon,
+      avatar: card.icon,
       picture: card.coverImage,
-      open: withLinkedAccount(() => get_miniProgram(MINI_PROGRAMS.pointsMall, get_page_url('/pages/gongfen_mall/product_detail', { productId: card.goodsId, type: 1, typeId: card.typeId }))),
+      open: wrapWithLinkedAccountCheck(() => get_miniProgram(MINI_PROGRAMS.pointsMall, get_page_url('/pages/gongfen_mall/product_detail', { productId: card.goodsId, type: 1, typeId: card.typeId }))),
     }
   },
 }
 
-/** Parses a shared item's card; undefined if its content is invalid. */
+/** Parses a message with a shared item; undefined if it has another format or invalid content. */
 export const parseSharedItem = ({ format, content }: Pick<MessageRow, 'format' | 'content'>): SharedItem | undefined =>
-  content.length > 100_000 ? undefined : PARSERS[format]?.(readJson(content))
+  content.length > 100_000 ? undefined : PARSERS[format]?.(tryParseJson(content))

@@ -6,7 +6,7 @@ import { messageKeyOf } from '@/data/messages/messageKey'
 import { onAppEvent } from '@/frame/appEvents'
 import { hint_text } from '@/frame/overlays'
 import { usePage } from '@/frame/page'
-import { createPlayer } from '@/platform/player'
+import { createAudioPlayer } from '@/platform/player'
 
 export interface VoicePlayer {
   playing: Ref<MessageKey | undefined>
@@ -27,7 +27,7 @@ export function provideVoicePlayer(): ShallowRef<MessageRow | undefined> {
   const current = shallowRef<MessageRow>()
 
   const clearCurrent = () => playing.value = current.value = undefined
-  const player = createPlayer({
+  const player = createAudioPlayer({
     playing: sounds => playing.value = sounds && current.value ? messageKeyOf(current.value) : undefined,
     ended: clearCurrent,
     failed() {

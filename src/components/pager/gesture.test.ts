@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { gestureDirectionOf, isHorizontalSwipe, pageAfterSwipe } from './gesture'
+import { detectSwipeDirection, getPageAfterSwipe, isHorizontalSwipe } from './gesture'
 
 it.each([
   [3, 5, undefined],
@@ -8,7 +8,7 @@ it.each([
   [6, 5, 'right'],
   [-6, 0, 'left'],
 ])('reads %i, %i as %s', (x, y, direction) => {
-  expect(gestureDirectionOf(x, y)).toBe(direction)
+  expect(detectSwipeDirection(x, y)).toBe(direction)
 })
 
 it.each([
@@ -19,11 +19,11 @@ it.each([
   ['a flick back', 20, 400, 0],
   ['a movement across two screens', -2000, 900, 2],
 ])('%s on the second page leads to page %i', (_, travel, ms, page) => {
-  expect(pageAfterSwipe(1, 3, travel, ms)).toBe(page)
+  expect(getPageAfterSwipe(1, 3, travel, ms)).toBe(page)
 })
 
 it('stays on the first and last page', () => {
-  expect([pageAfterSwipe(0, 3, 300, 100), pageAfterSwipe(2, 3, -300, 100), pageAfterSwipe(0, 1, -300, 100), pageAfterSwipe(0, 0, -300, 100)]).toEqual([0, 2, 0, 0])
+  expect([getPageAfterSwipe(0, 3, 300, 100), getPageAfterSwipe(2, 3, -300, 100), getPageAfterSwipe(0, 1, -300, 100), getPageAfterSwipe(0, 0, -300, 100)]).toEqual([0, 2, 0, 0])
 })
 
 it.each([

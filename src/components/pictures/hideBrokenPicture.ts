@@ -2,7 +2,10 @@ import { onAppEvent } from '@/frame/appEvents'
 
 const broken = new Set<HTMLImageElement>()
 
-/** Hides a picture that failed to load, instead of the browser's icon for broken images: `<img @error="hideBrokenPicture">` */
+/**
+ * Hides a picture that failed to load, instead of showing the browser's icon for broken images, until
+ * `reloadBrokenPictures` loads it again: `<img @error="hideBrokenPicture">`
+ */
 export function hideBrokenPicture({ target }: Event): void {
   const picture = target as HTMLImageElement
   picture.style.visibility = 'hidden'
@@ -10,7 +13,7 @@ export function hideBrokenPicture({ target }: Event): void {
   broken.add(picture)
 }
 
-/** Loads broken pictures again when the network is back. */
+/** Shows and loads all pictures again that `hideBrokenPicture` has hidden, for example when the network is back. */
 export function reloadBrokenPictures(): void {
   for (const picture of broken) {
     picture.style.visibility = ''

@@ -3,7 +3,7 @@ import type { LocalFile } from '@/common/files'
 import type { VideoInfo } from '@/platform/videos'
 import type { UploadFolder } from '@/wire/upload'
 import { upload_file } from '@/api/upload'
-import { createLocalFile } from '@/common/files'
+import { wrapLocalFile } from '@/common/files'
 import { siteinfo } from '@/config/siteinfo'
 import { PERMISSION_CARD_INDEX, PERMISSION_CARDS, withPermission } from '@/frame/above/permissions'
 import { showActionSheet, toast } from '@/frame/overlays'
@@ -12,7 +12,7 @@ import { canOpenCamera, pickFiles } from '@/platform/pickFiles'
 import { isNativeApp, platform } from '@/platform/platform'
 import { readVideoInfo } from '@/platform/videos'
 
-/** 0: album only, 1: camera only, 2: the user chooses */
+/** Where pictures and videos come from. 0: album only, 1: camera only, 2: the user chooses */
 export type PickMode = 0 | 1 | 2
 export type LocalVideo = LocalFile & VideoInfo
 
@@ -31,13 +31,16 @@ function ensureWithinLimit(files: Blob[], kind: 'image' | 'video'): boolean {
   return fits
 }
 
-interface Picked {
+interface PickedFiles {
   files: File[]
-  /** Whether they were just taken with the camera */
+  /** Whether the files were just taken with the camera */
   isNew: boolean
 }
 
-/** Returns whether to open the camera; undefined if the user cancels. */
+/**
+ * Returns true for the camera and false for the album; asks the user if `mode` allows both, and returns undefined if
+ * the user cancels.
+ */
 async function chooseSource(mode: PickMode, kind: 'image' | 'video'): Promise<boolean | undefined> {
   if (mode !== 2 || !canOpenCamera)
     return mode === 1
@@ -45,19 +48,23 @@ async function chooseSource(mode: PickMode, kind: 'image' | 'video'): Promise<bo
   return chosen === undefined ? undefined : chosen === 0
 }
 
-/** Lets the user pick files. Returns an empty list if the user cancels, refuses the permission, or a file is too large. */
-async function pick(mode: PickMode, kind: 'image' | 'video', count: number): Promise<Picked> {
+/**
+ * Lets the user pick pictures or a video. Returns an empty list if the user cancels, refuses the permission, or a file
+ * is too large.
+ */
+async function pick(mode: PickMode, kind: 'image' | 'video', count: number): Promise<PickedFiles> {
   const index = mode === 0 ? PERMISSION_CARD_INDEX.photos : PERMISSION_CARD_INDEX.camera
   // File pickers in browsers need no permission.
   const needsPermission = isNativeApp || isPermissionSimulated(PERMISSION_CARDS[index].permission)
   const runWithPermission = <T>(work: () => Promise<T>) => needsPermission ? withPermission(index, work) : work()
-  const open = async (camera?: boolean): Promise<Picked> =>
+  const open = async (camera?: boolean): Promise<PickedFiles> =>
     camera === undefined ? { files: [], isNew: false } : { files: await pickFiles({ kind, camera, multiple: count > 1 }), isNew: camera }
 
   async function choose() {
     if (platform !== 'ios')
       return runWithPermission(async () => open(await chooseSource(mode, kind)))
-    // iPhones ask for the camera only once, and need no permission for the album.
+    // On iPhones the album needs no permission, so the user chooses first: a refused camera permission must not block
+    // the album.
     const camera = await chooseSource(mode, kind)
     return camera ? runWithPermission(() => open(camera)) : open(camera)
   }
@@ -69,28 +76,28 @@ async function pick(mode: PickMode, kind: 'image' | 'video', count: number): Pro
   return { files: ensureWithinLimit(taken, kind) ? taken : [], isNew }
 }
 
-/** Lets the user pick pictures; returns an empty list if there are none. `upload_file` compresses and uploads them. */
+/** Lets the user pick pictures; returns an empty list if none was picked. `upload_file` compresses and uploads them. */
 export async function camera_album(mode: PickMode = 2, count = 1): Promise<LocalFile[]> {
-  return (await pick(mode, 'image', count)).files.map(file => createLocalFile(file))
+  return (await pick(mode, 'image', count)).files.map(file => wrapLocalFile(file))
 }
 
-/** Recordings may be a little longer than the limit. */
+/** How much longer than the limit a new recording may be */
 const TOLERANCE_S = 1
 
 /**
- * Lets the user pick a video. With `folder` it's uploaded at once. `longest` limits new recordings, not videos from the
- * album.
+ * Lets the user pick a video; returns an empty list if none was picked or it can't be used. With `folder` it's uploaded
+ * at once. `maxSeconds` limits new recordings, not videos from the album.
  */
-export async function video_camera_album(mode?: PickMode, longest?: number): Promise<LocalVideo[]>
-export async function video_camera_album(mode: PickMode, longest: number, folder: UploadFolder): Promise<UploadResult[]>
-export async function video_camera_album(mode: PickMode = 2, longest = 60, folder?: UploadFolder): Promise<LocalVideo[] | UploadResult[]> {
+export async function video_camera_album(mode?: PickMode, maxSeconds?: number): Promise<LocalVideo[]>
+export async function video_camera_album(mode: PickMode, maxSeconds: number, folder: UploadFolder): Promise<UploadResult[]>
+export async function video_camera_album(mode: PickMode = 2, maxSeconds = 60, folder?: UploadFolder): Promise<LocalVideo[] | UploadResult[]> {
   const { files: [file], isNew } = await pick(mode, 'video', 1)
   if (!file)
     return []
-  const video = createLocalFile(file)
+  const video = wrapLocalFile(file)
   const info = await readVideoInfo(video.url).catch(() => undefined)
-  if (isNew && info && info.duration > longest + TOLERANCE_S) {
-    toast(`拍摄的视频不能超过${longest}秒`)
+  if (isNew && info && info.duration > maxSeconds + TOLERANCE_S) {
+    toast(`拍摄的视频不能超过${maxSeconds}秒`)
     return []
   }
   if (folder)

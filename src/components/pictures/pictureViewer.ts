@@ -6,7 +6,7 @@ import { suppressNextClick } from '../longPress'
 
 type Size = Pick<SlideData, 'width' | 'height'>
 
-/** Size for pictures that can't be loaded */
+/** Size of pictures that aren't measured yet or can't be loaded */
 const DEFAULT_SIZE: Size = { width: 800, height: 800 }
 
 const measure = async (url: string): Promise<Size> => await readPictureSize(url) ?? DEFAULT_SIZE
@@ -31,22 +31,22 @@ export interface ViewedPicture extends Size {
 }
 
 const LONG_PRESS_MS = 450
-/** Moving the finger further is a swipe. */
+/** If the finger moves further than this, it's a swipe and not a long press. */
 const MAX_MOVEMENT_PX = 10
 
-/** Calls `held` on a long press. The returned function tells whether the touch that is ending was one. */
-function detectLongPress(viewer: PhotoSwipe, held: () => void): () => boolean {
+/** Calls `onLongPress` on a long press. The returned function tells whether the current or last touch was one. */
+function detectLongPress(viewer: PhotoSwipe, onLongPress: () => void): () => boolean {
   let timer: ReturnType<typeof setTimeout> | undefined
   let from: { x: number, y: number } | undefined
   let isLongPress = false
   const cancel = () => clearTimeout(timer)
   viewer.on('pointerDown', ({ originalEvent: { clientX: x, clientY: y } }) => {
     cancel()
-    // A second finger means pinching.
+    // A second finger means pinching, not a long press.
     if (!from) {
       timer = setTimeout(() => {
         isLongPress = true
-        held()
+        onLongPress()
       }, LONG_PRESS_MS)
     }
     from = { x, y }
@@ -67,21 +67,21 @@ function detectLongPress(viewer: PhotoSwipe, held: () => void): () => boolean {
   return () => isLongPress
 }
 
-/** Shown instead of a picture that was recalled */
+/** Shown instead of a picture whose message was recalled while the viewer is open */
 const RECALLED_SLIDE: SlideData = { ...DEFAULT_SIZE, html: '<p style="display: grid; height: 100%; color: #fff; place-items: center">图片已撤回</p>' }
 
-/** Below dialogs and toasts */
+/** Places the viewer above the pages, but below dialogs and toasts. */
 const Z_INDEX = '2900'
 
 /**
  * Shows pictures full screen, with swiping, pinching and double tap. A tap, pulling down or the back key closes them.
- * `held`: called on a long press. `follow`: receives a function that removes a picture, and returns its clean-up.
+ * `watchRemovals` receives a function that replaces a recalled picture by a notice, and returns its clean-up.
  */
 export async function openPictureViewer(
   pictures: ViewedPicture[],
   current = 0,
-  held?: (src: string, close: () => void) => void,
-  follow?: (takeAway: (at: number) => void) => () => void,
+  onLongPress?: (src: string, close: () => void) => void,
+  watchRemovals?: (removePicture: (at: number) => void) => () => void,
 ): Promise<void> {
   const page = topPage()
   const frame = document.querySelector<HTMLElement>('#app > .phone')!
@@ -112,13 +112,13 @@ export async function openPictureViewer(
     closeTitle: '关闭',
     errorMsg: '图片没有加载出来',
   })
-  if (held) {
-    const wasHold = detectLongPress(viewer, () => {
+  if (onLongPress) {
+    const wasLongPress = detectLongPress(viewer, () => {
       const { src } = viewer.currSlide!.data
       if (src)
-        held(src, () => viewer.close())
+        onLongPress(src, () => viewer.close())
     })
-    viewer.options.tapAction = () => wasHold() || viewer.close()
+    viewer.options.tapAction = () => wasLongPress() || viewer.close()
   }
   measureOnDemand(viewer)
   viewer.addFilter('placeholderSrc', (none, { data }) => data.msrc || none)
@@ -137,14 +137,14 @@ export async function openPictureViewer(
     page.hooks.unload.delete(leave)
   })
   viewer.init()
-  const stopFollowing = follow?.((at) => {
+  const stopWatching = watchRemovals?.((at) => {
     slides[at] = RECALLED_SLIDE
     viewer.refreshSlideContent(at)
   })
-  viewer.on('destroy', () => stopFollowing?.())
+  viewer.on('destroy', () => stopWatching?.())
   viewer.element!.style.setProperty('--pswp-root-z-index', Z_INDEX)
-  // The browser's own menu would end the touch.
-  viewer.element!.addEventListener('contextmenu', event => held && event.preventDefault())
+  // The browser's own menu would interrupt the long press.
+  viewer.element!.addEventListener('contextmenu', event => onLongPress && event.preventDefault())
 }
 
-export const previewImage = (urls: string[], current = 0): Promise<void> => openPictureViewer(urls.map(src => ({ src })), current)
+export const openPictureUrls = (urls: string[], current = 0): Promise<void> => openPictureViewer(urls.map(src => ({ src })), current)

@@ -3,7 +3,7 @@ import { ref } from 'vue'
 /** Whether videos must be muted: browsers allow sound only after the user has touched the page. */
 export const areVideosMuted = ref(false)
 
-/** Plays a video with sound; without sound if the browser doesn't allow it yet. */
+/** Plays a video with sound, or muted if the browser doesn't allow sound yet. */
 export async function playWithSound(video: HTMLVideoElement): Promise<void> {
   try {
     video.muted = areVideosMuted.value

@@ -1,6 +1,6 @@
 import type { Component } from 'vue'
 
-/** An entry of the panel below the input field */
+/** An entry of `ToolPanel`, such as sending pictures or starting a call */
 export interface PanelTool {
   name: string
   icon: Component

@@ -16,22 +16,22 @@ const DOUBLE_TAP_MS = 400
  * accordingly.
  */
 export function useInputModes(field: Readonly<Ref<Field | null>>) {
-  const speaks = ref(false)
+  const isVoiceMode = ref(false)
   const panel = ref<InputPanel>()
   let sentAt = -Infinity
 
-  /** Returns to the text field, which may first have to be shown again. */
+  /** Switches from voice messages back to the text field, and opens the keyboard. */
   async function returnToTextField() {
-    speaks.value = false
+    isVoiceMode.value = false
     await nextTick()
     field.value?.focus()
   }
 
   function toggleVoice() {
-    if (speaks.value)
+    if (isVoiceMode.value)
       return returnToTextField()
     panel.value = undefined
-    speaks.value = true
+    isVoiceMode.value = true
   }
 
   function toggle(which: InputPanel) {
@@ -39,7 +39,7 @@ export function useInputModes(field: Readonly<Ref<Field | null>>) {
     if (which === 'tools' && performance.now() - sentAt < DOUBLE_TAP_MS)
       return
     if (which === 'faces')
-      speaks.value = false
+      isVoiceMode.value = false
     const opens = panel.value !== which
     panel.value = opens ? which : undefined
     if (opens)
@@ -62,7 +62,7 @@ export function useInputModes(field: Readonly<Ref<Field | null>>) {
 
   closeOnBack(() => panel.value, () => panel.value = undefined, { ignoreTitleArrow: true })
 
-  /** Call with each tap on "发送". */
-  const noteSending = () => sentAt = performance.now()
-  return { speaks, panel, returnToTextField, toggleVoice, toggle, insertEmoji, noteSending }
+  /** Remembers when "发送" was tapped, so that a double tap doesn't open the tool panel. */
+  const rememberSendTap = () => sentAt = performance.now()
+  return { isVoiceMode, panel, returnToTextField, toggleVoice, toggle, insertEmoji, rememberSendTap }
 }

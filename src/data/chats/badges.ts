@@ -2,11 +2,11 @@ import { database } from '@/db/currentDatabase'
 import { emitAppEvent } from '@/frame/appEvents'
 import { setTabBadge } from '@/frame/tabBar/tabBar'
 import { useRoot } from '@/store/root'
-import { mergeRuns } from '../mergeRuns'
+import { mergeConcurrentRuns } from '../mergeConcurrentRuns'
 
 const CHAT_TAB = 0
 
-export function setBadges(messages: number, requests: number): void {
+export function setUnreadBadges(messages: number, requests: number): void {
   const root = useRoot()
   root.index_num = messages
   root.book_num = requests
@@ -14,8 +14,8 @@ export function setBadges(messages: number, requests: number): void {
   emitAppEvent('setAppBadge', messages + requests)
 }
 
-/** Updates the badges of the chat tab and the app icon, without muted chats. */
-export const handleTabBarBadge = mergeRuns(async () => {
+/** Shows the number of unread messages (without muted chats) and friend requests on the chat tab and app icon. */
+export const handleTabBarBadge = mergeConcurrentRuns(async () => {
   const db = database()
   const [[{ messages }], [{ requests }]] = await Promise.all([
     db.all<{ messages: number }>('SELECT coalesce(sum(badge), 0) AS messages FROM Replys WHERE disturb IS NOT 1'),
@@ -23,5 +23,5 @@ export const handleTabBarBadge = mergeRuns(async () => {
   ])
   if (db.closed)
     return
-  setBadges(messages, requests)
+  setUnreadBadges(messages, requests)
 })

@@ -10,16 +10,16 @@ import { MessageTable, ReplyTable } from '@/db/messageTables'
 import { remove, selectFirst, update } from '@/db/queries'
 import { useUser } from '@/store/user'
 import { ACTION } from '@/wire/packets'
-import { updateLatestMessage } from '../messages/messages'
-import { chatOf, createChatKey } from './chatKind'
-import { updateBadges, updateChatSummaries } from './updateChatSummaries'
+import { updateChatLatestMessage } from '../messages/messages'
+import { chatKeyOfMessage, createChatKey } from './chatKey'
+import { updateChatBadges, updateChatSummaries } from './updateChatSummaries'
 
 const allColumns = [
   ...Object.keys(ReplyTable.columns),
   ...Object.keys(MessageTable.columns).map(name => name in ReplyTable.columns ? `Messages${name}` : name),
 ]
 
-/** Only the columns that the list displays, because others slow it down with thousands of chats */
+/** The columns that the chat list displays. Loading all columns would be slow with thousands of chats. */
 const LIST_COLUMNS = [
   'id',
   'type',
@@ -48,7 +48,7 @@ const LIST_COLUMNS = [
 
 export type ChatListRow = Pick<ConversationRow, typeof LIST_COLUMNS[number]>
 
-/** Prefers the current name and notice of the peer over the chat's own copy, which serves deleted peers. */
+/** Columns read from the peer's current record. `Replys` has a copy for peers that are no longer stored. */
 const PEER_COLUMNS: Record<string, string> = {
   name: `coalesce(nullif(Users.name, ''), nullif(Groups.name, ''), nullif(Officials.name, ''), Replys.name)`,
   alias: 'coalesce(Users.alias, Replys.alias)',
@@ -61,31 +61,31 @@ function columnSource(column: string): string {
   return column in ReplyTable.columns ? `Replys.${column}` : `Messages.${column.replace(/^Messages/, '')}`
 }
 
-const selectConversations = (columns: readonly string[], sources = PEER_COLUMNS) => `SELECT ${columns.map(column => `${sources[column] ?? columnSource(column)} AS ${column}`).join(', ')} FROM Replys
+const createChatQuery = (columns: readonly string[], sources = PEER_COLUMNS) => `SELECT ${columns.map(column => `${sources[column] ?? columnSource(column)} AS ${column}`).join(', ')} FROM Replys
   LEFT JOIN Messages ON Messages.messageId = Replys.messageId
   LEFT JOIN Users ON Replys.type = 'chat' AND Users.id = Replys.sender
   LEFT JOIN Groups ON Replys.type = 'group' AND Groups.id = Replys.sender
   LEFT JOIN Officials ON Replys.type = 'official' AND Officials.id = Replys.sender`
 
-/** Tables with the data of a chat's peer */
+/** Tables that hold the name and settings of a chat and its peer */
 export const PEER_TABLES = ['Replys', 'Users', 'Groups', 'Officials'] as const
 export const CHAT_TABLES = [...PEER_TABLES, 'Messages'] as const
 
-const SELECT_ONE = `${selectConversations(allColumns)} WHERE Replys.type = ? AND Replys.sender = ?`
-/** The list shows only the beginning of a text; other contents are JSON and needed completely. */
+const SELECT_ONE = `${createChatQuery(allColumns)} WHERE Replys.type = ? AND Replys.sender = ?`
+/** The chat list shows only the beginning of texts. Other formats are JSON, which can't be parsed when cut off. */
 const LIST_SOURCES = { ...PEER_COLUMNS, content: 'substr(Messages.content, 1, iif(Messages.format = 0, 300, 20000))' }
-const SELECT_LIST = `${selectConversations(LIST_COLUMNS, LIST_SOURCES)} ORDER BY Replys.top DESC, Replys.updatetime DESC`
+const SELECT_LIST = `${createChatQuery(LIST_COLUMNS, LIST_SOURCES)} ORDER BY Replys.top DESC, Replys.updatetime DESC`
 
-/** All chats, sorted as in the list */
-export const findChats = (db = database()): Promise<ChatListRow[]> => db.all(SELECT_LIST)
+/** Returns all chats, also ended ones, in the order of the chat list: pinned ones first, then by the latest message. */
+export const findAllChats = (db = database()): Promise<ChatListRow[]> => db.all(SELECT_LIST)
 
-/** More rows than any screen shows */
+/** The number of chats that are loaded first: more than any screen shows */
 const FIRST_SCREEN_ROWS = 20
-/** During frequent updates, rows below the first screen may be this old. */
+/** While updates follow one another, chats below the first screen may be outdated for at most this long. */
 const MAX_AGE_MS = 1000
-let readAt = 0
+let lastFullReadAt = 0
 
-const isSame = (one: ChatListRow, other: ChatListRow | undefined) => !!other && LIST_COLUMNS.every(column => one[column] === other[column])
+const isSameRow = (one: ChatListRow, other: ChatListRow | undefined) => !!other && LIST_COLUMNS.every(column => one[column] === other[column])
 
 /**
  * Loads the chat list into the store, first the visible part, then the rest. Unchanged rows keep their objects, so that
@@ -95,7 +95,7 @@ export async function updateReply(db = database(), hasNewerUpdate = () => false)
   const user = useUser()
   const before = user.replyList as ChatListRow[]
   const previousRows = new Map(before.map(row => [row.id, row]))
-  const reuseRow = (row: ChatListRow) => isSame(row, previousRows.get(row.id)) ? previousRows.get(row.id)! : row
+  const reuseRow = (row: ChatListRow) => isSameRow(row, previousRows.get(row.id)) ? previousRows.get(row.id)! : row
   const show = (rows: ChatListRow[]) => {
     if (!db.closed)
       user.replyList = markRaw(rows)
@@ -106,13 +106,13 @@ export async function updateReply(db = database(), hasNewerUpdate = () => false)
     return show(first)
   const ids = new Set(first.map(({ id }) => id))
   show([...first, ...before.filter(({ id }) => !ids.has(id))])
-  if (hasNewerUpdate() && performance.now() - readAt < MAX_AGE_MS)
+  if (hasNewerUpdate() && performance.now() - lastFullReadAt < MAX_AGE_MS)
     return
-  show((await findChats(db)).map(reuseRow))
-  readAt = performance.now()
+  show((await findAllChats(db)).map(reuseRow))
+  lastFullReadAt = performance.now()
 }
 
-/** The chat with a peer as the list shows it, or undefined */
+/** Returns the chat with a peer and its latest message, or undefined if the chat list lacks it. */
 export async function GetCurrentReply(peer: Id, action: Id, db = database()): Promise<ConversationRow | undefined> {
   const { type, id } = createChatKey(peer, action)
   const [row] = await db.all<ConversationRow>(SELECT_ONE, [type, id])
@@ -124,16 +124,16 @@ export function getReplyBySender(action: Id, sender: Id, db = database()): Promi
 }
 
 /**
- * Updates the chat of a message, or creates it. Needed only for the user's own messages, because receiving does it
- * automatically.
+ * Updates the latest message, badge and mentions of a message's chat, or creates the chat. Not needed for received
+ * messages, because `storeMessages` does the same.
  */
 export async function isReply(message: LatestMessage, db = database()): Promise<void> {
   await db.transaction(tx => updateChatSummaries([message], tx))
 }
 
 /** Shows the user's new message in the chat list. An ended chat is reactivated only once the server has accepted the message. */
-export async function showOwnMessageInList(message: LatestMessage, db = database()): Promise<void> {
-  if (!await updateLatestMessage(chatOf(message, db.userId), db))
+export async function updateChatWithOwnMessage(message: LatestMessage, db = database()): Promise<void> {
+  if (!await updateChatLatestMessage(chatKeyOfMessage(message, db.userId), db))
     await isReply(message, db)
 }
 
@@ -144,7 +144,7 @@ export async function deleteReply(peer: Id, action: Id, db = database()): Promis
 
 /** Recounts the unread messages of one chat. */
 export async function setReplyBadge(peer: Id, action: Id, db = database()): Promise<void> {
-  await updateBadges([createChatKey(peer, action)], db)
+  await updateChatBadges([createChatKey(peer, action)], db)
 }
 
 export async function setTop(sender: Id, type: string, top: 0 | 1, db = database()): Promise<void> {
@@ -152,7 +152,7 @@ export async function setTop(sender: Id, type: string, top: 0 | 1, db = database
 }
 
 /** Pins or unpins the chat with a user, creating it if needed. */
-export async function pinUserChat(id: Id, top: 0 | 1, db = database()): Promise<void> {
+export async function setUserChatPinned(id: Id, top: 0 | 1, db = database()): Promise<void> {
   await db.transaction(async (tx) => {
     const now = serverNow()
     if (!await getReplyBySender(ACTION.message, id, tx))
@@ -161,12 +161,12 @@ export async function pinUserChat(id: Id, top: 0 | 1, db = database()): Promise<
   })
 }
 
-/** Clears the mentions of a chat, because the user has seen them. */
+/** Removes the marks of members who have mentioned the user in a chat, once the user has seen them. */
 export async function setReplySymbols({ type, id }: ChatKey, db = database()): Promise<void> {
   await db.run(`UPDATE Replys SET symbols = '[]' WHERE type = ? AND sender = ? AND symbols NOT IN ('', '[]')`, [type, id])
 }
 
-/** Marks chats as ended at a server time; only later messages reactivate them. */
+/** Marks chats as ended at a server time, with the friendship or membership. Only later messages reactivate them. */
 export async function setReplyRmove(where: Where<typeof ReplyTable>, timestamp: number, db = database()): Promise<void> {
   await update(ReplyTable, where, { remove: 1, timestamp }, db)
 }

@@ -1,6 +1,6 @@
 import type { ChatKey, ChatKind, NewMessage } from '../types'
 import type { Database } from '@/db/database'
-import type { NewRow } from '@/db/definition'
+import type { RowInput } from '@/db/definition'
 import type { ReplyTable } from '@/db/messageTables'
 import { GroupTable, OfficialTable, UserTable } from '@/db/contactTables'
 import { DisturbTable } from '@/db/messageTables'
@@ -19,8 +19,8 @@ export interface NewChat {
   latest: LatestMessage
 }
 
-/** Loads what the chat list shows of peers. */
-async function readPeers(chats: NewChat[], db: Database): Promise<(chat: ChatKey) => NewRow<typeof ReplyTable> | undefined> {
+/** Loads names, notices and mute settings for new chats. Returns a function that looks them up by chat. */
+async function loadPeers(chats: NewChat[], db: Database): Promise<(chat: ChatKey) => RowInput<typeof ReplyTable> | undefined> {
   const ids = (type: ChatKind) => ({ id: { in: chats.filter(({ chat }) => chat.type === type).map(({ chat }) => chat.id) } })
   const [users, groups, officials, muted] = await Promise.all([
     select(UserTable, ids('chat'), db),
@@ -28,7 +28,7 @@ async function readPeers(chats: NewChat[], db: Database): Promise<(chat: ChatKey
     select(OfficialTable, ids('official'), db),
     select(DisturbTable, { type: { in: [MUTE_TYPE.system, MUTE_TYPE.service, MUTE_TYPE.interaction] } }, db),
   ])
-  const records: Partial<Record<ChatKind, Map<number, NewRow<typeof ReplyTable>>>> = {
+  const records: Partial<Record<ChatKind, Map<number, RowInput<typeof ReplyTable>>>> = {
     chat: new Map(users.map(({ id, name, alias, motto, disturb }) => [id, { name, alias, motto, disturb }])),
     group: new Map(groups.map(({ id, name, notice, disturb, uid, state }) => [id, { name, notice, disturb, uid, state }])),
     official: new Map(officials.map(({ id, name, account, greet, description, webhook, disturb }) =>
@@ -37,9 +37,9 @@ async function readPeers(chats: NewChat[], db: Database): Promise<(chat: ChatKey
   return ({ type, id }) => isNotice(type) ? { name: NOTICES[type], disturb: muted.some(one => one.type === MUTE_TYPE[type]) } : records[type]!.get(id)
 }
 
-/** Creates rows for new chats. Their badges are counted after inserting. */
-export async function replyBody(chats: NewChat[], db: Database): Promise<NewRow<typeof ReplyTable>[]> {
-  const recordOf = await readPeers(chats, db)
+/** Creates the rows of new chats without saving them. Their badges start at 0 and are counted after saving. */
+export async function replyBody(chats: NewChat[], db: Database): Promise<RowInput<typeof ReplyTable>[]> {
+  const recordOf = await loadPeers(chats, db)
   return chats.map(({ chat, latest }) => ({
     disturb: 0,
     ...recordOf(chat),

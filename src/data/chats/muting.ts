@@ -11,7 +11,7 @@ export function findDisturbs(db = database()): Promise<DisturbRow[]> {
   return select(DisturbTable, {}, db)
 }
 
-/** Creates a function that mutes or unmutes a chat in all tables that store it. */
+/** Creates a function that mutes or unmutes a chat of the given kind, in every table that stores this setting. */
 function createMuteSetter(kind: ChatKind & keyof typeof MUTE_TYPE, editRecord: (id: Id, disturb: 0 | 1, tx: Database) => Promise<unknown> = async () => {}) {
   return (targetId: Id, disturb: 0 | 1, db = database()): Promise<void> => db.transaction(async (tx) => {
     const target = { targetId, type: MUTE_TYPE[kind] }
@@ -19,7 +19,7 @@ function createMuteSetter(kind: ChatKind & keyof typeof MUTE_TYPE, editRecord: (
     if (disturb)
       await insert(DisturbTable, [target], tx)
     await editRecord(targetId, disturb, tx)
-    // There is only one chat for system notices, whatever its id.
+    // All system notices are in one chat, so it is found without the id.
     await update(ReplyTable, kind === 'system' ? { type: kind } : { type: kind, sender: targetId }, { disturb }, tx)
   })
 }

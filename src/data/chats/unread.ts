@@ -1,17 +1,20 @@
 import type { ChatKey } from '../types'
 import type { Clause } from '@/db/conditions'
-import { ACTION, toSqlList } from '@/wire/packets'
+import { ACTION, createActionSqlList } from '@/wire/packets'
 
-/** Group events that don't count as unread messages */
-const NOT_COUNTED = toSqlList('memberLeft', 'membersJoined', 'managersNamed', 'managersDismissed')
+/** Group events that don't increase a chat's badge */
+const UNCOUNTED_EVENTS = createActionSqlList('memberLeft', 'membersJoined', 'managersNamed', 'managersDismissed')
 
-/** Excludes the user's own messages; binds the user's id. A robot may have the same id. */
+/**
+ * SQL condition that excludes the user's own messages in groups and to official accounts; `?` is the user's id.
+ * Messages of robots are kept, because a robot may have the same id as the user.
+ */
 const FROM_OTHERS = `(type NOT IN ('group', 'official') OR extra <> ? OR action = '${ACTION.robotMessage}')`
 
-/** Selects messages that count as unread; binds the user's id. */
-export const UNREAD = `unread = 1 AND ${FROM_OTHERS} AND (type <> 'group' OR action NOT IN ${NOT_COUNTED})`
+/** SQL condition for messages that increase a chat's badge; `?` is the user's id. */
+export const COUNTS_AS_UNREAD = `unread = 1 AND ${FROM_OTHERS} AND (type <> 'group' OR action NOT IN ${UNCOUNTED_EVENTS})`
 
-/** Selects the unread messages in a chat that others have sent. */
+/** Creates the SQL condition for a chat's unread messages from others, even those that its badge doesn't count. */
 export function createUnreadMessagesClause({ type, id }: ChatKey, me: number): Clause {
   return {
     sql: `unread = 1 AND type = ? AND sender = ? AND ${FROM_OTHERS}`,

@@ -3,15 +3,15 @@ import { markupToText } from '@/common/texts/markup'
 import { FORMAT } from '@/wire/formats'
 import { createPacketMatcher } from '@/wire/packets'
 
-/** Notices about group events and new friendships */
+/** Whether a message is a notice about a group event or a new friendship */
 export const isChatNotice = createPacketMatcher('groupEntered', 'groupLost', 'memberLeft', 'groupDisbanded', 'groupRenamed', 'groupAnnounced', 'groupHandedOver', 'membersJoined', 'managersNamed', 'managersDismissed', 'friendAccepted')
 export const isRecalled = createPacketMatcher('recalled', 'groupRecalled')
 
-/** Whether the message is shown in a bubble and has a menu */
+/** Whether a message is shown in a bubble and has a menu, unlike notices and recalled messages */
 export const hasBubble = (row: Pick<MessageRow, 'action' | 'format'>): boolean => !isChatNotice(row) && !isRecalled(row) && row.format !== FORMAT.redPacketTaken
 
-/** System notices and robots can use markup. */
+/** Whether a message may contain simple HTML: notices from the server and messages of robots */
 const hasMarkup = createPacketMatcher('systemNotice', 'robotMessage', 'serviceNotice')
 
-/** The displayed text of a message, without markup */
-export const displayedTextOf = (row: Pick<MessageRow, 'action' | 'content'>): string => hasMarkup(row) ? markupToText(row.content) : row.content
+/** Returns the text of a message, without the HTML of notices and robots. Other messages are returned as typed. */
+export const stripMessageMarkup = (row: Pick<MessageRow, 'action' | 'content'>): string => hasMarkup(row) ? markupToText(row.content) : row.content

@@ -1,26 +1,26 @@
 import type { MessageRow } from '../types'
-import type { TextPiece } from '@/common/texts/splitText'
-import { readJson } from '@/common/json'
-import { readFields } from '@/common/schema'
-import { splitText } from '@/common/texts/splitText'
-import { FORMAT, formatNameOf, labelOfFormat } from '@/wire/formats'
+import type { TextPiece } from '@/common/texts/splitByEmojisAndLinks'
+import { tryParseJson } from '@/common/json'
+import { parseJsonFields } from '@/common/schema'
+import { splitByEmojisAndLinks } from '@/common/texts/splitByEmojisAndLinks'
+import { FORMAT, formatNameOf, quoteLabelOf } from '@/wire/formats'
 
 type Content = Pick<MessageRow, 'format' | 'content'>
 
-/** The text of a message. Unknown formats, sent by newer versions of the app, get a placeholder instead of their JSON. */
-export const textOrPlaceholder = ({ format, content }: Content): string =>
-  !formatNameOf(format) && readJson(content) ? '[暂不支持的消息]' : content
+/** Returns the content of a message, or a placeholder for JSON in a format that only newer versions of the app know. */
+export const replaceUnsupportedContent = ({ format, content }: Content): string =>
+  !formatNameOf(format) && tryParseJson(content) ? '[暂不支持的消息]' : content
 
 function shortTextOf(message: Content): string {
   const { format, content } = message
   if (format === FORMAT.emoticon)
-    return `[${readFields(content, { name: 'name' })?.name ?? '表情'}]`
-  return labelOfFormat(format) ?? textOrPlaceholder(message)
+    return `[${parseJsonFields(content, { name: 'name' })?.name ?? '表情'}]`
+  return quoteLabelOf(format) ?? replaceUnsupportedContent(message)
 }
 
-/** A line never shows more characters. */
+/** Longest text in one line, in characters */
 const MAX_LENGTH = 300
 
-/** Creates one line with the author and the text of a message, or its kind in brackets. */
+/** Creates one line with the author's name and the message: its text, or a label such as "[图片]" for other formats. */
 export const createLineWithAuthor = (author: string, message: Content): TextPiece[] =>
-  [{ kind: 'text', text: `${author}: ` }, ...splitText(shortTextOf(message).slice(0, MAX_LENGTH).replace(/\s*\n\s*/g, ' '))]
+  [{ kind: 'text', text: `${author}: ` }, ...splitByEmojisAndLinks(shortTextOf(message).slice(0, MAX_LENGTH).replace(/\s*\n\s*/g, ' '))]

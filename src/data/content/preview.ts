@@ -1,20 +1,20 @@
 import type { ChatListRow } from '../chats/conversations'
 import type { AuthorFields } from '../people/authors'
 import type { MessageRow } from '../types'
-import type { TextPiece } from '@/common/texts/splitText'
+import type { TextPiece } from '@/common/texts/splitByEmojisAndLinks'
 import type { WithAction } from '@/wire/packets'
 import { sameId } from '@/common/ids'
-import { readFields } from '@/common/schema'
+import { parseJsonFields } from '@/common/schema'
 import { markupToText } from '@/common/texts/markup'
-import { splitText } from '@/common/texts/splitText'
+import { splitByEmojisAndLinks } from '@/common/texts/splitByEmojisAndLinks'
 import { useUser } from '@/store/user'
 import { chatListLabelOf, FORMAT } from '@/wire/formats'
-import { ACTION, belongsToCall, createPacketMatcher, packetKindOf } from '@/wire/packets'
-import { isOwn, savedNameOf } from '../people/authors'
-import { textOrPlaceholder } from './messageLine'
-import { parseMessageTitle } from './messageTitle'
+import { ACTION, createPacketMatcher, isCallPacket, packetDefinitionOf } from '@/wire/packets'
+import { findSavedAuthorName, isOwnMessage } from '../people/authors'
+import { replaceUnsupportedContent } from './messageLine'
+import { parseMessageTitleJson } from './messageTitle'
 
-/** The fields of all kinds of contents that a preview can show */
+/** The fields that previews read from the JSON content of messages, whatever their format */
 const CONTENT = {
   title: 'name',
   name: 'name',
@@ -30,10 +30,10 @@ const CONTENT = {
   getUid: 'number',
   isOver: 'number',
 } as const
-const readContent = (content: unknown) => readFields(content, CONTENT) ?? {}
+const readContent = (content: unknown) => parseJsonFields(content, CONTENT) ?? {}
 type Content = ReturnType<typeof readContent>
 
-/** A preview never shows more characters. */
+/** Longest preview, in characters */
 const MAX_LENGTH = 300
 const GAP = '\u00A0\u00A0'
 const EMPTY = '说点什么吧'
@@ -41,9 +41,9 @@ const EMPTY = '说点什么吧'
 const isRecalled = createPacketMatcher('recalled', 'groupRecalled')
 const isGroupCall = createPacketMatcher('groupVoiceCall', 'groupVideoCall')
 
-/** Notices from the server, whose text includes all names */
+/** Whether a message is a notice from the server. Its text already contains all names, so no author is added. */
 function isServerNotice(row: WithAction): boolean {
-  const { to, chat } = packetKindOf(row) ?? {}
+  const { to, chat } = packetDefinitionOf(row) ?? {}
   return chat === 'system' || chat === 'service' || (chat === 'group' && to === 'events' && !isRecalled(row))
 }
 
@@ -58,22 +58,22 @@ const INTERACTIONS: Record<string, string> = {
 
 function interactionText(content: string): string {
   const { type = '', childType, businessContent } = readContent(content)
-  const what = INTERACTIONS[`${type} ${childType}`] ?? INTERACTIONS[type]
-  return what ? `${readContent(businessContent).sendUserName ?? ''}${what}` : ''
+  const interaction = INTERACTIONS[`${type} ${childType}`] ?? INTERACTIONS[type]
+  return interaction ? `${readContent(businessContent).sendUserName ?? ''}${interaction}` : ''
 }
 
 function redPacketNotice({ sendUId, getUid, sendUserName = '群成员', getUserName = '群成员', isOver }: Content, me?: number): string {
   const isSender = sameId(sendUId, me)
   const isReceiver = sameId(getUid, me)
-  const all = isSender && sameId(isOver, 1) ? ', 你的红包已被领完' : ''
+  const emptyNotice = isSender && sameId(isOver, 1) ? ', 你的红包已被领完' : ''
   if (isSender && isReceiver)
-    return `你领取了自己的红包${all}`
+    return `你领取了自己的红包${emptyNotice}`
   if (isReceiver)
     return `你领取了${sendUserName}的红包`
-  return isSender ? `${getUserName}领取了你的红包${all}` : ''
+  return isSender ? `${getUserName}领取了你的红包${emptyNotice}` : ''
 }
 
-/** Texts that are shown without the author's name */
+/** Returns the preview of formats that are shown without the author's name, such as links; otherwise undefined. */
 function textWithoutAuthor(format: number, content: Content, me?: number): string | undefined {
   switch (format) {
     case FORMAT.link:
@@ -85,11 +85,11 @@ function textWithoutAuthor(format: number, content: Content, me?: number): strin
   }
 }
 
-/** Appends details to a label such as "[file]", unless there are unread messages. */
-const withDetails = (tag: string, about: unknown, unread: boolean) => unread || !about ? tag : `${tag}${GAP}${about}`
+/** Appends details, such as a file's name, to a label such as "[文件]", unless the chat has unread messages. */
+const withDetails = (label: string, details: unknown, unread: boolean) => unread || !details ? label : `${label}${GAP}${details}`
 
 function callText(action: string, { type, text }: Content, callTime: string | null, unread: boolean): string | undefined {
-  if (!belongsToCall({ action }) || isGroupCall({ action }))
+  if (!isCallPacket({ action }) || isGroupCall({ action }))
     return undefined
   if (type === 'voice' || type === 'voiced')
     return withDetails('[语音通话]', callTime || text, unread)
@@ -103,50 +103,50 @@ function messageText(action: string, format: number, text: string, callTime: str
     return markupToText(text)
   if (isRecalled({ action }))
     return `${GAP}撤回了一条消息`
-  const tag = chatListLabelOf(format)
+  const label = chatListLabelOf(format)
   switch (format) {
     case FORMAT.file:
-      return withDetails(tag!, content.name, unread)
+      return withDetails(label!, content.name, unread)
     case FORMAT.place:
-      return withDetails(tag!, content.address, unread)
+      return withDetails(label!, content.address, unread)
     case FORMAT.emoticon:
       return `[${content.name ?? '表情'}]`
     case FORMAT.redPacket:
-      return withDetails(tag!, content.title, false)
+      return withDetails(label!, content.title, false)
   }
-  return tag ?? callText(action, content, callTime, unread) ?? textOrPlaceholder({ format, content: text })
+  return label ?? callText(action, content, callTime, unread) ?? replaceUnsupportedContent({ format, content: text })
 }
 
-/** The fields that identify the author of a message or of a chat's latest one */
+/** Returns the fields that identify the author of a message, or of the latest message if the row is a chat. */
 function authorFieldsOf(row: ChatListRow | MessageRow): AuthorFields {
   return 'Messagesaction' in row
     ? { type: row.type, action: row.Messagesaction ?? '', sender: row.Messagessender ?? 0, extra: row.extra ?? 0 }
     : row
 }
 
-/** The author's displayed name. Compares ids, because others may have the user's name. */
+/** Returns the author's displayed name; for the user "您". Compares ids, because others may have the same name. */
 function authorNameOf(row: ChatListRow | MessageRow): string {
-  const written = authorFieldsOf(row)
-  if (isOwn(written))
+  const authorFields = authorFieldsOf(row)
+  if (isOwnMessage(authorFields))
     return '您'
-  const title = parseMessageTitle(row.title).name
+  const title = parseMessageTitleJson(row.title).name
   const name = 'Messagesaction' in row && row.type !== 'chat' && row.Messagesname ? row.Messagesname : row.name
-  return savedNameOf(written) || (row.type === 'group' && title) || name || title || ''
+  return findSavedAuthorName(authorFields) || (row.type === 'group' && title) || name || title || ''
 }
 
-/** A message as one line, without its author */
-export function messagePreviewOf({ action, format, content, callTime }: Pick<MessageRow, 'action' | 'format' | 'content' | 'callTime'>): string {
+/** Returns the text of a message or a label such as "[图片]", without the author's name. Long texts aren't shortened. */
+export function createPreviewWithoutAuthor({ action, format, content, callTime }: Pick<MessageRow, 'action' | 'format' | 'content' | 'callTime'>): string {
   return textWithoutAuthor(format, readContent(content), useUser().user?.id) ?? messageText(action, format, content, callTime, false)
 }
 
 /** Returns a preview in two parts: `plain` is displayed unchanged; in `formatted`, emojis are displayed as pictures. */
 function splitPreview(row: ChatListRow | MessageRow): [plain: string, formatted?: string] {
   const me = useUser().user?.id
-  const listed = 'Messagesaction' in row
-  const action = (listed ? row.Messagesaction : row.action) ?? ''
+  const isChatRow = 'Messagesaction' in row
+  const action = (isChatRow ? row.Messagesaction : row.action) ?? ''
   const format = Number(row.format)
   const { callTime } = row
-  // Foreign text is shortened before it is searched.
+  // Shortens the text before parsing it, because others can send very long ones.
   const content = format === FORMAT.text ? row.content?.slice(0, MAX_LENGTH) : row.content
   if (!content || action === ACTION.groupEntered)
     return [EMPTY]
@@ -154,18 +154,21 @@ function splitPreview(row: ChatListRow | MessageRow): [plain: string, formatted?
     return [interactionText(content)]
   if (isServerNotice({ action }))
     return ['', markupToText(content)]
-  const badge = listed ? row.badge : 0
+  const badge = isChatRow ? row.badge : 0
   const count = badge > 0 ? `[${badge}条]` : ''
-  const alone = textWithoutAuthor(format, readContent(content), me)
-  if (alone !== undefined)
-    return [count, alone]
+  const previewWithoutAuthor = textWithoutAuthor(format, readContent(content), me)
+  if (previewWithoutAuthor !== undefined)
+    return [count, previewWithoutAuthor]
   const author = authorNameOf(row)
   return [`${count}${author && `${author}：`}`, messageText(action, format, content, callTime, !!count)]
 }
 
-/** Creates the one-line preview of a chat's latest message or of a quoted message. Never throws on unreadable content. */
+/**
+ * Creates the one-line preview of a chat's latest message or of a quoted message, with the author's name. Never throws
+ * on unreadable content.
+ */
 export function lastMessage(row: ChatListRow | MessageRow): TextPiece[] {
   const [plain, formatted = ''] = splitPreview(row).map(text => text!.slice(0, MAX_LENGTH).replace(/\s*\n\s*/g, ' '))
-  const pieces = splitText(formatted.trimEnd())
+  const pieces = splitByEmojisAndLinks(formatted.trimEnd())
   return plain ? [{ kind: 'text', text: plain }, ...pieces] : pieces
 }

@@ -1,8 +1,8 @@
 import type { MessageRow } from '../types'
-import { readJson } from '@/common/json'
+import { tryParseJson } from '@/common/json'
 import { database } from '@/db/currentDatabase'
 import { emitAppEvent } from '@/frame/appEvents'
-import { editMessage } from '../messages/messages'
+import { updateMessageRow } from '../messages/messages'
 
 /** A red-packet message with its parsed content */
 export type RedPacketMessage = Pick<MessageRow, 'id' | 'messageId' | 'timestamp'> & { content: Record<string, unknown> }
@@ -18,6 +18,6 @@ declare module '@/frame/appEvents' {
 export async function set_get_rob(message: RedPacketMessage, db = database()): Promise<void> {
   const { id, messageId, timestamp } = message
   const text = JSON.stringify(message.content)
-  await editMessage(id, { messageId, loading: 0, fail: 0, timestamp, createtime: timestamp, content: text }, db)
-  emitAppEvent('set_get_rob_obj', { ...message, content: readJson<Record<string, unknown>>(text)! })
+  await updateMessageRow(id, { messageId, loading: 0, fail: 0, timestamp, createtime: timestamp, content: text }, db)
+  emitAppEvent('set_get_rob_obj', { ...message, content: tryParseJson<Record<string, unknown>>(text)! })
 }

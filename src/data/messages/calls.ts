@@ -13,7 +13,7 @@ export function findCall(id: number, db = database()): Promise<CallRow | undefin
   return selectFirst(CallTable, { id }, db)
 }
 
-/** Finds the record of a call or meeting by its tag. */
+/** Finds the record of a group call or meeting by the tag that identifies it on the server. */
 export function findCallRoomTag(tag: string, db = database()): Promise<CallRow | undefined> {
   return selectFirst(CallTable, { extra: tag }, db)
 }

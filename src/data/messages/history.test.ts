@@ -2,9 +2,9 @@ import type { MessageRow } from '../types'
 import { beforeEach, expect, it } from 'vitest'
 import { MessageTable } from '@/db/messageTables'
 import { insert, select } from '@/db/queries'
-import { isOwn } from '../people/authors'
+import { isOwnMessage } from '../people/authors'
 import { signInForTest } from '../testAccount'
-import { findMessages, GetAllMessageList, GetMessageByGroup, GetMessageDate, GetMessageDateID, GetMessageList } from './history'
+import { GetAllMessageList, GetMessageByGroup, GetMessageDate, GetMessageDateID, GetMessageList } from './history'
 import { assembleMessage } from './messageRow'
 import { clearaction, clearMessages, deleteMessage, insertFile, insertMessage, updateMessageId, updateRecall } from './messages'
 import { findReadListByMsgId, setReadCount, updateUnRead, updateUnReads } from './readReceipts'
@@ -47,7 +47,6 @@ it.each([
   const texts = ['100%', '1000', 'a_b', 'axb', `O'Neil`, 'ONeil', 'c\\d']
   await store(...texts.map(text => chat(text)), chat('100% a_b O\'Neil \\', { format: 1 }))
   expect((await GetAllMessageList(PEER, 0, { keyword, format: 0 })).map(({ content }) => content)).toEqual(expected)
-  expect((await findMessages(keyword)).map(({ content }) => content)).toEqual(expected)
 })
 
 it('filters a group by member, format and own text', async () => {
@@ -130,7 +129,7 @@ it('removes recalled messages from replies, without mixing up robots and users',
   await store(robot, ...answers)
   expect(await updateRecall(robot.messageId!, '310', GROUP)).toEqual([robot.messageId, answers[0].messageId])
   const [recalled, first, second] = await select(MessageTable)
-  expect(isOwn(recalled)).toBe(false)
+  expect(isOwnMessage(recalled)).toBe(false)
   expect(first.quote).not.toContain('明天晴')
   expect(second.quote).toContain('别的')
 })

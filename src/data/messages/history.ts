@@ -2,14 +2,13 @@ import type { MessageRow, MessageWithFile } from '../types'
 import type { Id } from '@/common/ids'
 import type { Clause, Where } from '@/db/conditions'
 import type { Database } from '@/db/database'
-import { formatTime, startOfDay } from '@/common/time/time'
-import { CONTAINS, createLikePattern, whereClause } from '@/db/conditions'
+import { formatTime, startOfLocalDay } from '@/common/time/time'
+import { CONTAINS, createLikePattern, createWhereClause } from '@/db/conditions'
 import { database } from '@/db/currentDatabase'
-import { MessageTable, UNSENT } from '@/db/messageTables'
-import { FORMAT } from '@/wire/formats'
-import { toSqlList } from '@/wire/packets'
+import { IS_UNSENT, MessageTable } from '@/db/messageTables'
+import { createActionSqlList } from '@/wire/packets'
 import { createChatMessagesClause } from '../chats/chatFilter'
-import { createChatKey } from '../chats/chatKind'
+import { createChatKey } from '../chats/chatKey'
 import { SELECT_MESSAGE_WITH_FILE } from './messageWithFile'
 
 const FILE_FORMAT = 4
@@ -20,23 +19,23 @@ type MessagePosition = Pick<MessageRow, 'timestamp' | 'id'>
 export interface MessageQuery {
   /** Only messages older than this one */
   before?: MessagePosition
-  /** Only messages newer than this one, starting with the next */
+  /** Only messages newer than this one; with a `limit`, those closest to it */
   after?: MessagePosition
   limit?: number
   keyword?: string
   format?: number
   /** In groups: only messages by this member */
   author?: Id
-  /** Excludes notices, calls and recalled messages. */
+  /** Only messages that users have written, in any format: no notices, calls or recalled messages */
   onlyText?: boolean
-  /** An additional condition */
+  /** An additional SQL condition */
   condition?: Clause
   /** Set if `condition` matches few messages, so that SQLite finds those first instead of scanning the chat. */
   isSelective?: boolean
 }
 
 export interface MessagePage {
-  /** Newest first */
+  /** The messages, newest first */
   data: MessageWithFile[]
   /** Whether there are more messages in the requested direction */
   hasMore: boolean
@@ -49,7 +48,7 @@ const combineClauses = (clauses: (Clause | false)[]): Clause => {
 
 const isGiven = (value: unknown) => value !== undefined && value !== ''
 
-/** Loads a page of messages. Takes equally long in large and small chats. */
+/** Returns a page of a chat's messages; without a `limit`, all of them. Large chats take no longer. */
 export async function GetMessageList(peer: Id, action: Id, query: MessageQuery = {}, db = database()): Promise<MessagePage> {
   const { before, after, limit, keyword, format, author, onlyText, condition, isSelective } = query
   const chat = createChatMessagesClause(createChatKey(peer, action), db.userId)
@@ -60,7 +59,7 @@ export async function GetMessageList(peer: Id, action: Id, query: MessageQuery =
     isGiven(keyword) && { sql: `Messages.content ${CONTAINS}`, values: [createLikePattern(keyword!)] },
     isGiven(format) && { sql: 'format = ?', values: [format!] },
     isGiven(author) && { sql: 'extra = ?', values: [Number(author)] },
-    !!onlyText && { sql: `action IN ${toSqlList('message', 'groupMessage')}`, values: [] },
+    !!onlyText && { sql: `action IN ${createActionSqlList('message', 'groupMessage')}`, values: [] },
     !!condition && condition,
   ])
   const order = after ? 'ASC' : 'DESC'
@@ -82,21 +81,21 @@ function getMessages({ sql, values }: Clause, db: Database): Promise<MessageWith
   return db.all(`${SELECT_MESSAGE_WITH_FILE}${sql} ORDER BY timestamp DESC, Messages.id DESC`, values)
 }
 
-/** Finds messages: `{ id }` is the local id, `{ messageId }` the server's. */
-export function getMsgs(where: Where<typeof MessageTable>, db = database()): Promise<MessageWithFile[]> {
-  return getMessages(whereClause(MessageTable, where), db)
+/** Finds messages of all chats by column values. `id` is the local id, `messageId` the server's. */
+export function findMessagesWhere(where: Where<typeof MessageTable>, db = database()): Promise<MessageWithFile[]> {
+  return getMessages(createWhereClause(MessageTable, where), db)
 }
 
 export async function getMsg(where: Where<typeof MessageTable>, db = database()): Promise<MessageWithFile | undefined> {
-  const [row] = await getMsgs(where, db)
+  const [row] = await findMessagesWhere(where, db)
   return row
 }
 
 /**
- * Messages of a chat stored after the one with the local id `since`, in order of arrival. Scans only the end of the
- * table instead of using the chat's index.
+ * Returns the messages of a chat that were stored after the one with the local id `since`, in order of arrival. Scans
+ * only the end of the table instead of using the chat's index.
  */
-export function findMessagesStoredAfter(peer: Id, action: Id, since: number, limit: number, db = database()): Promise<MessageWithFile[]> {
+export function findChatMessagesAfterId(peer: Id, action: Id, since: number, limit: number, db = database()): Promise<MessageWithFile[]> {
   const { sql, values } = createChatMessagesClause(createChatKey(peer, action), db.userId)
   return db.all(
     `${SELECT_MESSAGE_WITH_FILE} WHERE Messages.id IN (SELECT id FROM Messages NOT INDEXED WHERE id > ? AND ${sql} LIMIT ?) ORDER BY Messages.id`,
@@ -104,27 +103,22 @@ export function findMessagesStoredAfter(peer: Id, action: Id, since: number, lim
   )
 }
 
-/** Text messages in all chats that contain the keyword */
-export function findMessages(keyword: string, db = database()): Promise<MessageWithFile[]> {
-  return getMessages({ sql: ` WHERE format = ${FORMAT.text} AND Messages.content ${CONTAINS}`, values: [createLikePattern(keyword)] }, db)
+export function findUnsentMessageContents(db = database()): Promise<Pick<MessageRow, 'format' | 'content'>[]> {
+  return db.all(`SELECT format, content FROM Messages WHERE ${IS_UNSENT}`, [db.userId])
 }
 
-export function findUnsent(db = database()): Promise<Pick<MessageRow, 'format' | 'content'>[]> {
-  return db.all(`SELECT format, content FROM Messages WHERE ${UNSENT}`, [db.userId])
-}
-
-/** Messages without a server id have the phone's time as `messageId`. This upper limit is in the year 2286. */
+/** Until a message gets its server id, `messageId` is the phone's time, which is below this limit until 2286. */
 const MAX_LOCAL_ID = 1e13
 
-/** The user's latest messages without a response from the server, newest first, at most 20 */
+/** Returns the user's latest messages that the server hasn't confirmed, newest first, at most 20. */
 export function findUnconfirmedMessages(maxAgeMs: number, db = database()): Promise<MessageRow[]> {
-  // The phone's clock may have been ahead when the message was written.
+  // The current time is no upper limit, because the phone's clock may have been ahead when a message was written.
   return db.all(`SELECT * FROM Messages WHERE messageId BETWEEN ? AND ? AND uuid <> '' AND (loading = 1 OR fail = 1)
     AND CASE type WHEN 'group' THEN extra ELSE sender END = ? ORDER BY messageId DESC LIMIT 20`, [Date.now() - maxAgeMs, MAX_LOCAL_ID, db.userId])
 }
 
 export function GetFileListByMessage(db = database()): Promise<MessageWithFile[]> {
-  return getMsgs({ format: FILE_FORMAT }, db)
+  return findMessagesWhere({ format: FILE_FORMAT }, db)
 }
 
 /** The days with messages in a chat, newest first, such as "2024-05-01" in the device's time zone */
@@ -140,11 +134,11 @@ export async function GetMessageDate(peer: Id, action: Id, db = database()): Pro
     if (!last)
       return days
     days.push(formatTime(last.timestamp))
-    before = startOfDay(last.timestamp)
+    before = startOfLocalDay(last.timestamp)
   }
 }
 
-/** The first message of a day in a chat */
+/** Returns the first message in a chat since the beginning of the given day. */
 export async function GetMessageDateID(peer: Id, action: Id, day: string, db = database()): Promise<MessageRow | undefined> {
   const { sql, values } = createChatMessagesClause(createChatKey(peer, action), db.userId)
   const [first] = await db.all<MessageRow>(

@@ -3,19 +3,19 @@ import type { Id } from '@/common/ids'
 import type { Database } from '@/db/database'
 import type { MessageTitle, SocketPacket } from '@/wire/packet'
 import { sameId } from '@/common/ids'
-import { messageTimeOf } from '@/common/time/serverTime'
+import { parseMessageTime } from '@/common/time/serverTime'
 import { IN_LIST, toJsonList } from '@/db/conditions'
 import { OfficialTable, UserTable } from '@/db/contactTables'
 import { database } from '@/db/currentDatabase'
 import { select } from '@/db/queries'
 import { useUser } from '@/store/user'
 import { ACTION } from '@/wire/packets'
-import { chatOf, chatType, isSameChat } from '../chats/chatKind'
-import { parseMessageTitle } from '../content/messageTitle'
+import { chatKeyOfMessage, chatType, isSameChat } from '../chats/chatKey'
+import { parseMessageTitleJson } from '../content/messageTitle'
 import { createLocalMessageId } from './messageId'
 import { SELECT_MESSAGE_WITH_FILE } from './messageWithFile'
 
-/** 1 for messages written on this device */
+/** 1 if the message was written on this device, 0 if it was received */
 export type Outgoing = 0 | 1
 
 interface Draft {
@@ -24,14 +24,14 @@ interface Draft {
   title: MessageTitle
 }
 
-interface Author {
+interface AuthorNames {
   name: string
   alias: string
 }
 
 const NOTICE_AUTHORS: Partial<Record<ChatKind, string>> = { system: '系统', service: '服务', interaction: '互动' }
 
-/** Converts messages that the user sent from another device to the form of those sent here. */
+/** Gives messages that the user sent from another device the same fields as those sent from this one. */
 function normaliseOwnMessage(packet: SocketPacket, me: number): SocketPacket {
   if (packet.action === ACTION.ownMessage)
     return { ...packet, action: ACTION.message, receiver: packet.extra!, extra: packet.sender, loading: 0 }
@@ -41,10 +41,10 @@ function normaliseOwnMessage(packet: SocketPacket, me: number): SocketPacket {
 }
 
 function createDraft(packet: SocketPacket): Draft {
-  return { packet, type: chatType(packet), title: parseMessageTitle(packet.title) }
+  return { packet, type: chatType(packet), title: parseMessageTitleJson(packet.title) }
 }
 
-async function readAuthors(drafts: Draft[], outgoing: Outgoing, db: Database): Promise<(draft: Draft) => Author> {
+async function readAuthors(drafts: Draft[], outgoing: Outgoing, db: Database): Promise<(draft: Draft) => AuthorNames> {
   const me = { name: useUser().user?.name ?? '', alias: '' }
   const senders = (type: ChatKind) => ({ id: { in: [...new Set(drafts.filter(one => one.type === type).map(({ packet }) => packet.sender))] } })
   const [users, officials] = await Promise.all([select(UserTable, senders('chat'), db), select(OfficialTable, senders('official'), db)])
@@ -59,7 +59,7 @@ async function readAuthors(drafts: Draft[], outgoing: Outgoing, db: Database): P
     }
     if (type in NOTICE_AUTHORS)
       return { name: NOTICE_AUTHORS[type]!, alias: '' }
-    // An official account may have the same id as the user.
+    // Checks `extra`, because `sender` may be an official account with the same id as the user.
     if (type === 'official' ? sameId(packet.extra, db.userId) : sender === db.userId)
       return me
     return (type === 'official' ? accounts : people).get(sender) ?? { name: '', alias: '' }
@@ -72,14 +72,14 @@ async function readQuoted(drafts: Draft[], db: Database): Promise<Map<number, Me
   return new Map(rows.map(row => [row.messageId, row]))
 }
 
-/** Removes the inner quote, because nested quotes would grow with every reply. */
+/** Serialises a quoted message without the quote in it, because nested quotes would grow with every reply. */
 export const serializeQuote = (row: object) => JSON.stringify({ ...row, quote: '' })
 
-const numberOr = (value: Id | null | undefined, missing: number): number =>
-  value === '' || value === null || value === undefined || Number.isNaN(Number(value)) ? missing : Number(value)
+const numberOr = (value: Id | null | undefined, fallback: number): number =>
+  value === '' || value === null || value === undefined || Number.isNaN(Number(value)) ? fallback : Number(value)
 
-function toRow({ packet, type, title }: Draft, { name, alias }: Author): NewMessage {
-  const timestamp = messageTimeOf(packet.timestamp || packet.createTime)
+function toRow({ packet, type, title }: Draft, { name, alias }: AuthorNames): NewMessage {
+  const timestamp = parseMessageTime(packet.timestamp || packet.createTime)
   return {
     messageId: numberOr(packet.id, 0) || createLocalMessageId(),
     isLocal: packet.isLocal ?? 0,
@@ -108,44 +108,44 @@ function toRow({ packet, type, title }: Draft, { name, alias }: Author): NewMess
   }
 }
 
-/** Creates rows for packets of several chats, with one query for all authors and quotes. */
+/** Creates the rows of received messages without saving them. Loads all authors and quoted messages together. */
 export async function createMessageRows(packets: SocketPacket[], outgoing: Outgoing = 0, db = database()): Promise<NewMessage[]> {
   const drafts = packets.map(packet => createDraft(normaliseOwnMessage(packet, db.userId)))
   const [authorOf, quoted] = await Promise.all([readAuthors(drafts, outgoing, db), readQuoted(drafts, db)])
-  const built = new Map<number, NewMessage>()
-  return drafts.map((one) => {
-    const row = toRow(one, authorOf(one))
-    const quote = one.title.qt && (quoted.get(Number(one.title.qt)) ?? built.get(Number(one.title.qt)))
-    if (quote && isSameChat(chatOf(quote, db.userId), chatOf(row, db.userId)))
+  const newRows = new Map<number, NewMessage>()
+  return drafts.map((draft) => {
+    const row = toRow(draft, authorOf(draft))
+    const quote = draft.title.qt && (quoted.get(Number(draft.title.qt)) ?? newRows.get(Number(draft.title.qt)))
+    if (quote && isSameChat(chatKeyOfMessage(quote, db.userId), chatKeyOfMessage(row, db.userId)))
       row.quote = serializeQuote(quote)
-    built.set(row.messageId, row)
+    newRows.set(row.messageId, row)
     return row
   })
 }
 
-/** Creates the row of a message that the user writes here, without any query. */
-export function createOwnMessage(packet: SocketPacket, quoted?: MessageRow): NewMessage {
-  const one = createDraft(packet)
+/** Creates the row of a message that the user is sending. Needs no query, so the chat can show it at once. */
+export function createOwnMessageRow(packet: SocketPacket, quoted?: MessageRow): NewMessage {
+  const draft = createDraft(packet)
   const name = useUser().user?.name ?? ''
-  const row = toRow(one, { name, alias: one.type === 'group' ? name : '' })
+  const row = toRow(draft, { name, alias: draft.type === 'group' ? name : '' })
   return quoted ? { ...row, quote: serializeQuote(quoted) } : row
 }
 
-/** Creates a provisional row for a new message, shown before its author and quote are loaded. */
-export function createProvisionalMessage(packet: SocketPacket): NewMessage {
-  const one = createDraft(packet)
-  const name = one.title.name ?? ''
-  return toRow(one, { name, alias: one.type === 'group' ? name : '' })
+/** Creates a row to show a received message before it is stored, without its quote and the author's saved name. */
+export function createProvisionalMessageRow(packet: SocketPacket): NewMessage {
+  const draft = createDraft(packet)
+  const name = draft.title.name ?? ''
+  return toRow(draft, { name, alias: draft.type === 'group' ? name : '' })
 }
 
-/** Creates the row for one packet, without saving it. */
+/** Creates the row of a single message from its packet, without saving it. */
 export async function assembleMessage(packet: SocketPacket, outgoing: Outgoing = 0, db = database()): Promise<NewMessage> {
   const [row] = await createMessageRows([packet], outgoing, db)
   return row
 }
 
-export async function getMessageNameAlias(packet: SocketPacket, outgoing: Outgoing = 0, db = database()): Promise<Author & { titleObj: MessageTitle }> {
-  const one = createDraft(packet)
-  const authorOf = await readAuthors([one], outgoing, db)
-  return { ...authorOf(one), titleObj: one.title }
+export async function getMessageNameAlias(packet: SocketPacket, outgoing: Outgoing = 0, db = database()): Promise<AuthorNames & { titleObj: MessageTitle }> {
+  const draft = createDraft(packet)
+  const authorOf = await readAuthors([draft], outgoing, db)
+  return { ...authorOf(draft), titleObj: draft.title }
 }

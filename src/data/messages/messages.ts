@@ -11,8 +11,8 @@ import { ChatappendixTable, MessageTable } from '@/db/messageTables'
 import { insert, insertIfNew, remove, selectFirst, update } from '@/db/queries'
 import { ACTION } from '@/wire/packets'
 import { createChatMessagesClause } from '../chats/chatFilter'
-import { chatOf, createChatKey } from '../chats/chatKind'
-import { updateBadges } from '../chats/updateChatSummaries'
+import { chatKeyOfMessage, createChatKey } from '../chats/chatKey'
+import { updateChatBadges } from '../chats/updateChatSummaries'
 import { addMissingQuotes } from './earlyReplies'
 
 const GROUP_MESSAGES_DAYS = 60
@@ -24,21 +24,24 @@ export async function insertMessage(message: NewMessage, db = database()): Promi
     ?? (await selectFirst(MessageTable, { messageId: message.messageId }, db) as MessageRow).id
 }
 
-/** Saves the local file of a message and returns the id for the message's `appendixId`. */
+/** Saves the path of a message's local file and returns the id for the message's `appendixId`. */
 export async function insertFile(file: Omit<ChatappendixRow, 'id'>, db = database()): Promise<number> {
   return (await insert(ChatappendixTable, [file], db))!
 }
 
-/** Updates the latest message of a chat in the chat list. Returns false if the list lacks the chat. */
-export async function updateLatestMessage({ type, id }: ChatKey, db = database()): Promise<boolean> {
+/** Updates a chat's latest message in the chat list. Returns false if there is no such chat or message. */
+export async function updateChatLatestMessage({ type, id }: ChatKey, db = database()): Promise<boolean> {
   const { sql, values } = createChatMessagesClause({ type, id }, db.userId)
   const { changes } = await db.run(`UPDATE Replys SET (messageId, updatetime) = (SELECT messageId, timestamp FROM Messages WHERE ${sql} ORDER BY timestamp DESC, id DESC LIMIT 1)
     WHERE type = ? AND sender = ? AND EXISTS (SELECT 1 FROM Messages WHERE ${sql})`, [...values, type, id, ...values])
   return changes > 0
 }
 
-/** Keeps the user's newer unsent messages below one that has just got its server time. Returns the ids of the moved messages. */
-async function moveUnsentBelow({ id, timestamp }: MessageRow, writtenAt: number, chat: ChatKey, tx: Database): Promise<number[]> {
+/**
+ * Moves the user's unsent messages after an earlier one that has just got a later time from the server. Returns the ids
+ * of the moved messages.
+ */
+async function moveUnsentAfter({ id, timestamp }: MessageRow, writtenAt: number, chat: ChatKey, tx: Database): Promise<number[]> {
   const { sql, values } = createChatMessagesClause(chat, tx.userId)
   const moved = await tx.all<{ messageId: number }>(
     `UPDATE Messages SET timestamp = ? + id WHERE ${sql} AND timestamp >= ? AND timestamp <= ? + id AND id > ?
@@ -53,23 +56,23 @@ async function moveUnsentBelow({ id, timestamp }: MessageRow, writtenAt: number,
  * position has changed.
  */
 export async function updateMessageId(messageId: Id, id: number, timestamp: number, loading = 0, fail = 0, db = database()): Promise<number[]> {
-  let written: MessageRow | undefined
+  let sentMessage: MessageRow | undefined
   const moved = await db.transaction(async (tx) => {
-    // A copy may have arrived as a packet first. Delete that one, because the chat shows this row.
+    // The message may have arrived as a packet before the response. Keeps this row, because the chat shows it.
     await remove(MessageTable, { messageId, id: { not: id } }, tx)
-    written = await selectFirst(MessageTable, { id }, tx) as MessageRow | undefined
-    if (!written)
+    sentMessage = await selectFirst(MessageTable, { id }, tx) as MessageRow | undefined
+    if (!sentMessage)
       return []
     await update(MessageTable, { id }, { messageId, loading, fail, timestamp, createtime: timestamp }, tx)
-    const chat = chatOf(written, tx.userId)
-    const moved = await moveUnsentBelow({ ...written, timestamp }, written.timestamp, chat, tx)
-    await updateLatestMessage(chat, tx)
+    const chat = chatKeyOfMessage(sentMessage, tx.userId)
+    const moved = await moveUnsentAfter({ ...sentMessage, timestamp }, sentMessage.timestamp, chat, tx)
+    await updateChatLatestMessage(chat, tx)
     await tx.run('UPDATE Replys SET remove = 0 WHERE type = ? AND sender = ? AND remove = 1 AND timestamp < ?', [chat.type, chat.id, timestamp])
     return moved
   })
-  // Others may have replied before the message had its id.
-  if (written)
-    await addMissingQuotes([{ ...written, messageId: Number(messageId) }], db).catch(error => console.error('quotes', error))
+  // Others may have replied before this phone knew the message's id, so their replies still lack the quote.
+  if (sentMessage)
+    await addMissingQuotes([{ ...sentMessage, messageId: Number(messageId) }], db).catch(error => console.error('quotes', error))
   return moved
 }
 
@@ -77,11 +80,11 @@ export async function updateMessageState(id: number, loading = 0, fail = 0, db =
   await update(MessageTable, { id }, { loading, fail }, db)
 }
 
-export async function editMessage(id: number, changed: UpdateValues<typeof MessageTable>, db = database()): Promise<void> {
+export async function updateMessageRow(id: number, changed: UpdateValues<typeof MessageTable>, db = database()): Promise<void> {
   await update(MessageTable, { id }, changed, db)
 }
 
-/** Sets the user's remark on all messages of an author, or only on those in a group. */
+/** Sets an author's remark or nickname on stored messages: in the given group, or else in the private chat. */
 export async function setMessageAlias(userId: Id, alias: string, groupId?: Id, db = database()): Promise<void> {
   await update(MessageTable, groupId ? { sender: groupId, extra: userId, type: 'group' } : { sender: userId, type: 'chat' }, { alias }, db)
 }
@@ -90,7 +93,7 @@ export async function deleteMessageId(id: number, db = database()): Promise<void
   await remove(MessageTable, { id }, db)
 }
 
-/** Chats in `Replys` whose latest message has been deleted */
+/** SQL condition for chats in `Replys` whose latest message has been deleted */
 const LATEST_IS_DELETED = 'NOT EXISTS (SELECT 1 FROM Messages WHERE messageId = Replys.messageId)'
 
 /** Updates the latest message and badge of chats after messages were deleted. */
@@ -103,25 +106,25 @@ async function updateChatsAfterDeleting(chats: ChatKey[], tx: Database): Promise
       values: [...values, chat.type, chat.id],
     }
   }))
-  await updateBadges(chats, tx)
+  await updateChatBadges(chats, tx)
 }
 
-/** Deletes single messages of a chat. */
-export async function deleteMessages(ids: number[], chat: ChatKey, db = database()): Promise<void> {
+/** Deletes messages of a chat by their local ids, and updates the chat's latest message and badge. */
+export async function deleteMessagesById(ids: number[], chat: ChatKey, db = database()): Promise<void> {
   await db.transaction(async (tx) => {
     await remove(MessageTable, { id: { in: ids } }, tx)
     await updateChatsAfterDeleting([chat], tx)
   })
 }
 
-/** Deletes all messages of a chat and resets its badge. */
+/** Deletes all messages of a chat and clears its badge and mentions. */
 export async function deleteMessage(peer: Id, action: Id, db = database()): Promise<void> {
   const chat = createChatKey(peer, action)
   const { sql, values } = createChatMessagesClause(chat, db.userId)
   await db.transaction(async (tx) => {
     await tx.run(`DELETE FROM Messages WHERE ${sql}`, values)
     await tx.run(`UPDATE Replys SET symbols = '' WHERE type = ? AND sender = ?`, [chat.type, chat.id])
-    await updateBadges([chat], tx)
+    await updateChatBadges([chat], tx)
   })
 }
 
@@ -135,25 +138,25 @@ async function deleteOldGroupMessages(days: number, where: Where<typeof MessageT
 
 export const clearMessages = (db = database()): Promise<void> => deleteOldGroupMessages(GROUP_MESSAGES_DAYS, {}, db)
 
-/** Deletes old notices about members who joined or left. */
+/** Deletes notices about members who have joined or left a group after ten days. */
 export const clearaction = (db = database()): Promise<void> =>
   deleteOldGroupMessages(GROUP_NOTICES_DAYS, { action: { in: [ACTION.memberLeft, ACTION.membersJoined, ACTION.membersRemoved] } }, db)
 
 export const RECALLED_TEXT = '撤回了一条消息'
 
 /**
- * Replaces a message and its quotes in replies by a notice that it was recalled; the author can still edit it. With
- * `sender`, only a message of that sender is changed. Returns the ids of all changed messages.
+ * Replaces a message, also in quotes, by a notice that it was recalled; the author can still edit the text. With
+ * `sender`, only a message from this user or group is changed. Returns the ids of all changed messages.
  */
 export async function updateRecall(messageId: Id, action: Action<'recalled' | 'groupRecalled'>, sender?: Id, db = database()): Promise<number[]> {
   return db.transaction(async (tx) => {
-    // After recalling, the robot's id would be taken for a user's.
+    // A recalled message no longer shows that a robot wrote it, so the robot's id would be taken for a user's.
     const [recalled] = await tx.all<MessageRow>(`UPDATE Messages
       SET extra = CASE action WHEN '${ACTION.robotMessage}' THEN -1 ELSE extra END, action = ?, backMsg = content, backFormat = format, format = 0, content = '${RECALLED_TEXT}'
       WHERE messageId = ? AND type = ? AND sender = coalesce(?, sender) AND action <> ? RETURNING *`, [action, Number(messageId), createChatKey(0, action).type, sender === undefined ? null : Number(sender), action])
     if (!recalled)
       return []
-    const { sql, values } = createChatMessagesClause(chatOf(recalled, tx.userId), tx.userId)
+    const { sql, values } = createChatMessagesClause(chatKeyOfMessage(recalled, tx.userId), tx.userId)
     const replies = await tx.all<{ messageId: number }>(`UPDATE Messages
       SET quote = json_set(quote, '$.action', ?, '$.extra', ?, '$.format', 0, '$.content', '${RECALLED_TEXT}')
       WHERE ${sql} AND timestamp >= ? AND CASE quote WHEN '' THEN 0 ELSE quote ->> 'messageId' = ? END RETURNING messageId`, [action, recalled.extra, ...values, recalled.timestamp, recalled.messageId])

@@ -5,29 +5,29 @@ import { IN_LIST, toJsonList } from '@/db/conditions'
 import { database } from '@/db/currentDatabase'
 import { MessageTable, readCountTable } from '@/db/messageTables'
 import { insert, select } from '@/db/queries'
-import { createChatKey } from '../chats/chatKind'
+import { createChatKey } from '../chats/chatKey'
 import { createUnreadMessagesClause } from '../chats/unread'
 import { createBadgeStatement } from '../chats/updateChatSummaries'
 
 const toIdList = (ids: Id[]) => toJsonList(ids.map(Number))
 
 /**
- * Marks a chat's messages from others as read and starts the timer of disappearing ones. Returns the messages for which
- * receipts must be sent.
+ * Marks a chat's messages from others as read, updates its badge and starts the timer of disappearing messages. Returns
+ * the messages for which receipts must be sent.
  */
 export async function updateUnReads(peer: Id, action: Id, time = serverNow(), db = database()): Promise<Pick<MessageRow, 'messageId' | 'extra'>[]> {
   const chat = createChatKey(peer, action)
   const { sql, values } = createUnreadMessagesClause(chat, db.userId)
   const rows = await db.all<Pick<MessageRow, 'messageId' | 'extra'>>(`SELECT messageId, extra FROM Messages WHERE ${sql}`, values)
   await db.batch([
-    // Messages that have arrived since the query stay unread, because their authors need receipts, too.
+    // Marks only the messages found above: later ones stay unread, so that their authors get receipts, too.
     { sql: `UPDATE Messages SET unread = 0, ageBegineTime = ? WHERE messageId ${IN_LIST}`, values: [time, toIdList(rows.map(({ messageId }) => messageId))] },
     createBadgeStatement([chat], db.userId),
   ])
   return rows
 }
 
-/** Marks messages as read. With `reader`, only those that the user has sent to that user. */
+/** Marks messages as read. With `reader`, marks only those that the signed-in user has sent to this reader. */
 export async function updateUnRead(messageIds: Id[], time = serverNow(), reader?: Id, db = database()): Promise<void> {
   const ownOnly = reader === undefined ? '' : ` AND type = 'chat' AND sender = ? AND receiver = ?`
   await db.run(
@@ -36,13 +36,13 @@ export async function updateUnRead(messageIds: Id[], time = serverNow(), reader?
   )
 }
 
-/** Counts a group member as reader of the user's messages, each member once. */
+/** Counts a group member as a reader of the signed-in user's messages, at most once per message. */
 export function setReadCount(messageIds: Id[], reader: Id, groupId: Id, time = serverNow(), db = database()): Promise<void> {
   return db.transaction(async (tx) => {
-    const written: MessageRow[] = await select(MessageTable, { messageId: { in: messageIds }, type: 'group', sender: groupId, extra: tx.userId }, tx)
-    const counted = await select(readCountTable, { uid: reader, messageId: { in: written.map(({ id }) => id) } }, tx)
-    const known = new Set(counted.map(({ messageId }) => messageId))
-    const ids = written.map(({ id }) => id).filter(id => !known.has(id))
+    const ownMessages: MessageRow[] = await select(MessageTable, { messageId: { in: messageIds }, type: 'group', sender: groupId, extra: tx.userId }, tx)
+    const counted = await select(readCountTable, { uid: reader, messageId: { in: ownMessages.map(({ id }) => id) } }, tx)
+    const countedIds = new Set(counted.map(({ messageId }) => messageId))
+    const ids = ownMessages.map(({ id }) => id).filter(id => !countedIds.has(id))
     await insert(readCountTable, ids.map(id => ({ uid: reader, chatId: 0, messageId: id })), tx)
     await tx.run(`UPDATE Messages
       SET unread = 0, ageBegineTime = iif(readCount = 0, ?, ageBegineTime), readCount = readCount + 1
@@ -50,28 +50,28 @@ export function setReadCount(messageIds: Id[], reader: Id, groupId: Id, time = s
   })
 }
 
-/** The number of running requests that will store messages */
-let expectedMessages = 0
+/** The number of running tasks that send messages and store them only after the response */
+let runningSends = 0
 
-/** Runs work that stores sent messages. Receipts that arrive before it has finished are retried. */
-export async function retryReceiptsDuring<T>(work: () => Promise<T>): Promise<T> {
-  expectedMessages++
+/** Runs a task that stores messages only after sending them. Receipts that arrive earlier fail and are retried. */
+export async function deferEarlyReceiptsDuring<T>(work: () => Promise<T>): Promise<T> {
+  runningSends++
   try {
     return await work()
   }
   finally {
-    expectedMessages--
+    runningSends--
   }
 }
 
-/** Applies a receipt. Rejects if the receipt may concern a sent message whose id isn't known yet, so that it is retried. */
-export async function applyReceipt(messageIds: Id[], { type, id }: ChatKey, apply: () => Promise<void>, db = database()): Promise<void> {
-  const own = type === 'group' ? 'sender = ? AND extra = ?' : 'receiver = ? AND sender = ?'
-  // Checked before applying: a message that gets its id meanwhile is counted.
+/** Applies a read receipt. Throws afterwards if a message may not have its id yet, so that the receipt is retried. */
+export async function applyReceiptOrThrow(messageIds: Id[], { type, id }: ChatKey, apply: () => Promise<void>, db = database()): Promise<void> {
+  const ownCondition = type === 'group' ? 'sender = ? AND extra = ?' : 'receiver = ? AND sender = ?'
+  // Checked before applying the receipt: a message that gets its id in between would be missed otherwise.
   const [{ early }] = await db.all<{ early: number }>(
     `SELECT (SELECT count(*) FROM Messages WHERE messageId ${IN_LIST}) < ?
-      AND (? OR EXISTS (SELECT 1 FROM Messages WHERE unread = 1 AND type = ? AND ${own} AND (loading = 1 OR fail = 1))) AS early`,
-    [toIdList(messageIds), messageIds.length, expectedMessages, type, id, db.userId],
+      AND (? OR EXISTS (SELECT 1 FROM Messages WHERE unread = 1 AND type = ? AND ${ownCondition} AND (loading = 1 OR fail = 1))) AS early`,
+    [toIdList(messageIds), messageIds.length, runningSends, type, id, db.userId],
   )
   await apply()
   if (early)

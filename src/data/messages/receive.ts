@@ -10,7 +10,7 @@ import { MessageTable } from '@/db/messageTables'
 import { insert } from '@/db/queries'
 import { emitAppEvent } from '@/frame/appEvents'
 import { ACTION } from '@/wire/packets'
-import { chatOf } from '../chats/chatKind'
+import { chatKeyOfMessage } from '../chats/chatKey'
 import { updateChatSummaries } from '../chats/updateChatSummaries'
 import { addMissingQuotes } from './earlyReplies'
 import { createMessageRows } from './messageRow'
@@ -26,7 +26,7 @@ declare module '@/frame/appEvents' {
   }
 }
 
-/** A request to recall a message, valid only from its author or group */
+/** A request to recall a message, ignored unless `sender` is the message's author or group */
 export interface Recall {
   messageId: number
   action: Action<'recalled' | 'groupRecalled'>
@@ -38,7 +38,7 @@ const BATCH_SIZE = 1000
 
 const CALLS: Record<string, string> = { [ACTION.voiceCall]: 'voice', [ACTION.videoCall]: 'video' }
 
-/** Turns a missed call into a chat message. */
+/** Gives the packet of a missed call the content of a chat message; returns other packets unchanged. */
 function withMissedCall(packet: SocketPacket): SocketPacket {
   const type = sameId(packet.state, 0) && CALLS[packet.action]
   return type ? { ...packet, content: JSON.stringify({ text: '未接电话', type }) } : packet
@@ -47,16 +47,16 @@ function withMissedCall(packet: SocketPacket): SocketPacket {
 /** Drops messages that are stored already, and duplicates. */
 async function filterNew(rows: NewMessage[], db: Database): Promise<NewMessage[]> {
   const stored = await db.all<{ messageId: number }>(`SELECT messageId FROM Messages WHERE messageId ${IN_LIST}`, [toJsonList(rows.map(row => row.messageId))])
-  const known = new Set(stored.map(({ messageId }) => messageId))
-  return rows.filter(({ messageId }) => !known.has(messageId) && known.add(messageId))
+  const knownIds = new Set(stored.map(({ messageId }) => messageId))
+  return rows.filter(({ messageId }) => !knownIds.has(messageId) && knownIds.add(messageId))
 }
 
-/** Applies recalls to new messages. Returns them without the recalled text, so that it can't count as a mention. */
+/** Applies recalls to new messages. In the result, recalled ones have no text that could count as a mention. */
 async function applyRecalls(rows: NewMessage[], recalls: Recall[], tx: Database): Promise<NewMessage[]> {
-  const stored = new Set(rows.map(({ messageId }) => messageId))
+  const newIds = new Set(rows.map(({ messageId }) => messageId))
   const recalled = new Set<number>()
   for (const { messageId, action, sender } of recalls) {
-    if (stored.has(messageId) && (await updateRecall(messageId, action, sender, tx)).length)
+    if (newIds.has(messageId) && (await updateRecall(messageId, action, sender, tx)).length)
       recalled.add(messageId)
   }
   return rows.map(row => recalled.has(row.messageId) ? { ...row, content: '' } : row)
@@ -74,12 +74,12 @@ async function storeBatch(packets: SocketPacket[], recalls: Recall[], db: Databa
 
 /** The chats of messages, without duplicates */
 function chatsOf(rows: NewMessage[], me: number): ChatKey[] {
-  const chats = rows.map(row => chatOf(row, me))
+  const chats = rows.map(row => chatKeyOfMessage(row, me))
   return [...new Map(chats.map(chat => [`${chat.type} ${chat.id}`, chat])).values()]
 }
 
 /**
- * Saves received messages and notices of any chats and updates the open pages after each batch. Messages recalled in
+ * Saves received messages and notices of any chats; updates the chat list and open pages after each batch. Messages in
  * `recalls` are never shown. Redelivered messages are ignored, so that they stay read or recalled.
  */
 export async function storeMessages(packets: SocketPacket[], db = database(), recalls: Recall[] = []): Promise<void> {

@@ -1,8 +1,8 @@
 import type { ChatKey } from '../types'
 import { toJsonList } from '@/db/conditions'
 import { database } from '@/db/currentDatabase'
-import { formatChatKey } from '../chats/chatKind'
-import { findChats } from '../chats/conversations'
+import { formatChatKey } from '../chats/chatKey'
+import { findAllChats } from '../chats/conversations'
 import { findGroups } from '../people/groups'
 import { findFriends } from '../people/users'
 
@@ -11,7 +11,7 @@ export type Recipient = ChatKey & { name: string, alias: string }
 
 /** Users and groups from the chat list, without ended chats and notices */
 export async function findRecentRecipients(db = database()): Promise<Recipient[]> {
-  const chats = await findChats(db)
+  const chats = await findAllChats(db)
   return chats.flatMap(({ type, sender: id, name, alias, remove }) => {
     const isOpen = (type === 'chat' || type === 'group') && remove !== 1 && (name || alias)
     return isOpen ? [{ type, id, name, alias: type === 'group' ? '' : alias }] : []
@@ -28,9 +28,9 @@ export async function findGroupsAsRecipients(db = database()): Promise<Recipient
   return groups.map(({ id, name }) => ({ type: 'group', id, name, alias: '' }))
 }
 
-/** The recipients to whom the user can no longer write, because the friendship or membership has ended */
-export async function findEndedAmong<Target extends ChatKey>(targets: Target[], db = database()): Promise<Target[]> {
-  const gone = await db.all<ChatKey>(`SELECT type, sender AS id FROM Replys WHERE remove = 1 AND type || ' ' || sender IN (SELECT value FROM json_each(?))`, [toJsonList(targets.map(formatChatKey))])
-  const codes = new Set(gone.map(formatChatKey))
-  return targets.filter(target => codes.has(formatChatKey(target)))
+/** Returns the given chats in which the user can no longer write, as the friendship or membership has ended. */
+export async function filterEndedChats<Target extends ChatKey>(targets: Target[], db = database()): Promise<Target[]> {
+  const endedChats = await db.all<ChatKey>(`SELECT type, sender AS id FROM Replys WHERE remove = 1 AND type || ' ' || sender IN (SELECT value FROM json_each(?))`, [toJsonList(targets.map(formatChatKey))])
+  const endedKeys = new Set(endedChats.map(formatChatKey))
+  return targets.filter(target => endedKeys.has(formatChatKey(target)))
 }

@@ -1,13 +1,13 @@
 import type { MessageRow } from '../types'
 import type { Id } from '@/common/ids'
 import { sameId } from '@/common/ids'
-import { cleanName } from '@/common/untrusted'
+import { removeDirectionMarks } from '@/common/untrusted'
 import { siteinfo } from '@/config/siteinfo'
 import { getAvatar } from '@/store/avatars'
 import { useUser } from '@/store/user'
 import { ACTION } from '@/wire/packets'
 
-/** Needed because a user, a robot and an official account may have the same id. */
+/** A message's author. A user, a robot and an official account may have the same id, so `kind` is needed, too. */
 export interface Author {
   kind: 'user' | 'robot' | 'official' | 'app'
   id: number
@@ -16,31 +16,31 @@ export interface Author {
 /** The fields that identify a message's author */
 export type AuthorFields = Pick<MessageRow, 'type' | 'action' | 'sender' | 'extra'>
 
-export function authorOf({ type, action, sender, extra }: AuthorFields): Author {
+export function messageAuthorOf({ type, action, sender, extra }: AuthorFields): Author {
   switch (type) {
     case 'group':
       return { kind: action === ACTION.robotMessage ? 'robot' : 'user', id: extra }
     case 'chat':
       return { kind: 'user', id: sender }
     case 'official':
-      // The user's own messages to an official account have the user's id here.
+      // `extra` is the user's id in messages that the user has sent to an official account.
       return sameId(extra, useUser().user?.id) ? { kind: 'user', id: extra } : { kind: 'official', id: sender }
     default:
       return { kind: 'app', id: sender }
   }
 }
 
-export function isOwn(row: AuthorFields): boolean {
-  const { kind, id } = authorOf(row)
+export function isOwnMessage(row: AuthorFields): boolean {
+  const { kind, id } = messageAuthorOf(row)
   return kind === 'user' && sameId(id, useUser().user?.id)
 }
 
-/** Whether the message exists only on this device: unsent, or a local notice */
-export const isLocalOnly = (row: MessageRow): boolean => row.isLocal === 1 || (isOwn(row) && (row.loading === 1 || row.fail > 0))
+/** Whether a message exists only on this device, because it wasn't sent or is a local record, for example of a call */
+export const isLocalOnlyMessage = (row: MessageRow): boolean => row.isLocal === 1 || (isOwnMessage(row) && (row.loading === 1 || row.fail > 0))
 
-/** The author's name as the user knows it: the remark, the name in the group or the current name. Empty for strangers. */
-export function savedNameOf(row: AuthorFields, groupNames: Record<string, string> = {}): string {
-  const { kind, id } = authorOf(row)
+/** Returns the author's name as the user knows it: remark, nickname in the group or current name; '' for strangers. */
+export function findSavedAuthorName(row: AuthorFields, groupNames: Record<string, string> = {}): string {
+  const { kind, id } = messageAuthorOf(row)
   const { aliasMap, names } = useUser()
   return kind === 'user' ? aliasMap[id] || groupNames[id] || names[id] || '' : ''
 }
@@ -50,14 +50,14 @@ const remarkOf = (uid: Id | undefined): string | undefined => useUser().aliasMap
 /** Returns the user's remark for somebody, or else the given name. For the signed-in user, returns the current name. */
 export function displayNameOf(uid: Id | undefined, name: string | null | undefined): string {
   const { user } = useUser()
-  return remarkOf(uid) || cleanName(sameId(uid, user?.id) ? user?.name : name)
+  return remarkOf(uid) || removeDirectionMarks(sameId(uid, user?.id) ? user?.name : name)
 }
 
-/** A group member's displayed name: the user's own remark, or else the nickname in the group */
-export const memberDisplayName = ({ uid, name, alias }: { uid: Id, name: string, alias?: string }): string => remarkOf(uid) || cleanName(alias || name)
+/** Returns the displayed name of a group member: the signed-in user's remark, or else the nickname in the group. */
+export const memberDisplayName = ({ uid, name, alias }: { uid: Id, name: string, alias?: string }): string => remarkOf(uid) || removeDirectionMarks(alias || name)
 
 export function avatarOfAuthor(row: AuthorFields): string {
-  const { kind, id } = authorOf(row)
+  const { kind, id } = messageAuthorOf(row)
   switch (kind) {
     case 'user':
       return getAvatar(id)

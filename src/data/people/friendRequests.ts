@@ -1,4 +1,4 @@
-import type { NewRow } from '../types'
+import type { FriendRequestRow } from '../types'
 import type { Id } from '@/common/ids'
 import type { UpdateValues } from '@/db/queries'
 import { database } from '@/db/currentDatabase'
@@ -6,11 +6,11 @@ import { NewTable } from '@/db/messageTables'
 import { insert, select, update } from '@/db/queries'
 
 /** All friend requests, or only unread or read ones */
-export function findApply(unread?: 0 | 1, db = database()): Promise<NewRow[]> {
+export function findApply(unread?: 0 | 1, db = database()): Promise<FriendRequestRow[]> {
   return select(NewTable, unread === undefined ? {} : { unread }, db)
 }
 
-/** A repeated request replaces the first one. */
+/** Saves a received friend request as unread. It replaces an earlier one of the same user. */
 export async function insertApply(id: Id, name: string, time: Id, db = database()): Promise<void> {
   await insert(NewTable, [{ id, name, unread: 1, status: 0, createtime: time, updatetime: time }], db)
 }

@@ -11,7 +11,7 @@ import { ReplyTable } from '@/db/messageTables'
 import { insert, remove, select, selectFirst, update } from '@/db/queries'
 import { ALL_MUTED, MANAGER, OWNER } from '@/wire/group'
 
-/** The user's groups. With a keyword, groups that the user has left are found, too. */
+/** Returns the user's groups. With a keyword, also finds groups that the user has left. */
 export function findGroups(keyword = '', db = database()): Promise<GroupRow[]> {
   return keyword ? db.all(`SELECT * FROM Groups WHERE name ${CONTAINS}`, [createLikePattern(keyword)]) : select(GroupTable, { remove: 0 }, db)
 }
@@ -20,8 +20,8 @@ export function findGroup(id: Id, db = database()): Promise<GroupRow | undefined
   return selectFirst(GroupTable, { id }, db)
 }
 
-/** The ids of groups that aren't stored as the user's own */
-export async function findUnknownGroups(ids: number[], db = database()): Promise<number[]> {
+/** Returns those of the ids whose group isn't stored, or was left by the user. */
+export async function filterUnknownGroupIds(ids: number[], db = database()): Promise<number[]> {
   const ownGroups = await select(GroupTable, { id: { in: ids }, remove: 0 }, db)
   return ids.filter(id => !ownGroups.some(group => group.id === id))
 }
@@ -30,24 +30,24 @@ export function findMember(uid: Id, groupId: Id, db = database()): Promise<Membe
   return selectFirst(MemeberTable, { uid, groupId }, db)
 }
 
-/** Whether the user can't write because "全员禁言" is on. The owner and managers still can. */
-export async function isMutedInGroup(groupId: Id, db = database()): Promise<boolean> {
-  const [group, own] = await Promise.all([findGroup(groupId, db), findMember(db.userId, groupId, db)])
-  return group?.state === ALL_MUTED && !sameId(group.uid, db.userId) && own?.type !== MANAGER
+/** Whether the user can't write in a group because "全员禁言" (mute all) is on. The owner and managers still can. */
+export async function isAffectedByMuteAll(groupId: Id, db = database()): Promise<boolean> {
+  const [group, membership] = await Promise.all([findGroup(groupId, db), findMember(db.userId, groupId, db)])
+  return group?.state === ALL_MUTED && !sameId(group.uid, db.userId) && membership?.type !== MANAGER
 }
 
-/** Members aren't sorted by `id`, because saving a row again gives it a new one. */
+/** Sorts members by the time they joined, not by `id`, which changes whenever a row is saved again. */
 const BY_ARRIVAL = 'createtime, uid'
 
-/** Members in the order managers, owner, others */
+/** Returns members in the order managers, owner, others; with a keyword, only those whose name contains it. */
 export function findMembers(groupId: Id, keyword = '', db = database()): Promise<MemberRow[]> {
-  const named = keyword ? ` AND (name ${CONTAINS} OR alias ${CONTAINS})` : ''
+  const keywordClause = keyword ? ` AND (name ${CONTAINS} OR alias ${CONTAINS})` : ''
   const pattern = createLikePattern(keyword)
-  return db.all(`SELECT * FROM Members WHERE groupId = ?${named} ORDER BY type DESC, ${BY_ARRIVAL}`, [Number(groupId), ...keyword ? [pattern, pattern] : []])
+  return db.all(`SELECT * FROM Members WHERE groupId = ?${keywordClause} ORDER BY type DESC, ${BY_ARRIVAL}`, [Number(groupId), ...keyword ? [pattern, pattern] : []])
 }
 
-/** Members for the group's profile, in the order owner, managers, others */
-export function findFirstMembers(groupId: Id, limit: number, db = database()): Promise<MemberRow[]> {
+/** Returns at most `limit` members, in the order owner, managers, others, for the group's profile. */
+export function findMembersOwnerFirst(groupId: Id, limit: number, db = database()): Promise<MemberRow[]> {
   return db.all(`SELECT * FROM Members WHERE groupId = ? ORDER BY type <> 1, type <> 2, ${BY_ARRIVAL} LIMIT ?`, [Number(groupId), limit])
 }
 
@@ -70,10 +70,9 @@ export function findRobots(groupId: Id, db = database()): Promise<GroupRobotRow[
   return select(GroupRobotTable, { groupId }, db)
 }
 
-/** Marks records from the server as not removed. */
-export const markNotRemoved = <Item extends object>(items: Item[]) => items.map(item => ({ ...item, remove: 0 }))
+/** Returns copies of the records with `remove: 0`, which the server doesn't send. */
+export const addNotRemovedFlag = <Item extends object>(items: Item[]) => items.map(item => ({ ...item, remove: 0 }))
 
-/** Replaces all members of a group. */
 export function replaceMembers(id: Id, members: MemberRecord[], db = database()): Promise<void> {
   return db.transaction(async (tx) => {
     await remove(MemeberTable, { groupId: id }, tx)
@@ -81,22 +80,22 @@ export function replaceMembers(id: Id, members: MemberRecord[], db = database())
   })
 }
 
-/** Saves the first page of members, which may lack some, so the other stored ones stay. */
-async function storePage(id: Id, { content, totalElements }: MemberPage, tx: Database): Promise<void> {
+/** Saves the first page of a group's members. Other stored members are deleted only if this page is complete. */
+async function storeFirstMembers(id: Id, { content, totalElements }: MemberPage, tx: Database): Promise<void> {
   if (totalElements === content.length)
     await replaceMembers(id, content, tx)
   else
     await joinGroupMember(content, id, tx)
 }
 
-/** Saves a group. If it is stored already, only its members and robots are updated, and it is reactivated. */
+/** Saves a joined group. If it is stored already, only updates its members and robots and reactivates it. */
 export async function insertGroup(group: GroupInfo, db = database()): Promise<void> {
   await db.transaction(async (tx) => {
     const isStored = await update(GroupTable, { id: group.id }, { remove: 0 }, tx)
     if (!isStored)
       await insert(GroupTable, [{ allowjoin: 0, ...group, remove: 0, disturb: 0 }], tx)
     if (group.memberPage)
-      await storePage(group.id, group.memberPage, tx)
+      await storeFirstMembers(group.id, group.memberPage, tx)
     if (group.robotList)
       await refreshGroupRobot(group.id, group.robotList, tx)
   })
@@ -107,8 +106,8 @@ export async function deleteGroup(id: Id, db = database()): Promise<void> {
   await update(GroupTable, { id }, { remove: 1 }, db)
 }
 
-/** Replaces a group's data with the server's. Its mute setting stays. */
-export function updateGroupFromServer(group: GroupInfo, db = database()): Promise<void> {
+/** Saves a group that was fetched from the server and replaces the stored data. The mute setting stays. */
+export function saveFetchedGroup(group: GroupInfo, db = database()): Promise<void> {
   const { id, uid, name, notice = '', state = 0, allowjoin = 0 } = group
   return db.transaction(async (tx) => {
     await insertGroup(group, tx)
@@ -134,7 +133,7 @@ export async function editGroupLeader(id: Id, uid: Id, db = database()): Promise
   })
 }
 
-/** 1 mutes all members. */
+/** Sets whether only the owner and managers can write in a group (1) or all members (0). */
 export async function setGroupDisabed(id: Id, state: 0 | 1, db = database()): Promise<void> {
   await db.transaction(async (tx) => {
     await update(GroupTable, { id }, { state }, tx)
@@ -142,16 +141,16 @@ export async function setGroupDisabed(id: Id, state: 0 | 1, db = database()): Pr
   })
 }
 
-/** 1 closes the group to new members. */
+/** Sets whether a group accepts new members. Despite the name, 1 means no. */
 export async function setGroupAllowjoin(id: Id, allowjoin: 0 | 1, db = database()): Promise<void> {
   await update(GroupTable, { id }, { allowjoin }, db)
 }
 
 export async function joinGroupMember(members: MemberRecord[], groupId: Id, db = database()): Promise<void> {
-  await insert(MemeberTable, markNotRemoved(members.map(member => ({ ...member, groupId }))), db)
+  await insert(MemeberTable, addNotRemovedFlag(members.map(member => ({ ...member, groupId }))), db)
 }
 
-/** Without `uids`, deletes all members. */
+/** Deletes members of a group from the database; without `uids`, all of them. */
 export async function deleteGroupMember(groupId: Id, uids?: Id[], db = database()): Promise<void> {
   await remove(MemeberTable, uids ? { groupId, uid: { in: uids } } : { groupId }, db)
 }
@@ -161,7 +160,7 @@ export async function setMemberAlias(uid: Id, groupId: Id, alias: string, db = d
   await update(MemeberTable, { uid, groupId }, { alias }, db)
 }
 
-/** 0 member, 1 owner, 2 manager */
+/** Sets the role of a group member: 0 member, 1 owner, 2 manager. */
 export async function setMemberType(uid: Id, groupId: Id, type: 0 | 1 | 2, db = database()): Promise<void> {
   await update(MemeberTable, { uid, groupId }, { type }, db)
 }
@@ -171,13 +170,13 @@ export async function setAllMemberAlias(uid: Id, alias: string, db = database())
 }
 
 export async function insertRobot(robot: RobotRecord, db = database()): Promise<void> {
-  await insert(GroupRobotTable, markNotRemoved([robot]), db)
+  await insert(GroupRobotTable, addNotRemovedFlag([robot]), db)
 }
 
 export async function refreshGroupRobot(groupId: Id, robots: RobotRecord[], db = database()): Promise<void> {
   await db.transaction(async (tx) => {
     await remove(GroupRobotTable, { groupId }, tx)
-    await insert(GroupRobotTable, markNotRemoved(robots), tx)
+    await insert(GroupRobotTable, addNotRemovedFlag(robots), tx)
   })
 }
 

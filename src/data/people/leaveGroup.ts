@@ -11,8 +11,8 @@ import { updateChatSummaries } from '../chats/updateChatSummaries'
 import { deleteMessage } from '../messages/messages'
 import { deleteGroup } from './groups'
 
-/** Marks a group's chat as ended but keeps its messages. A group that was never loaded gets a general name. */
-export function endGroupChat(id: Id, db = database()): Promise<void> {
+/** Marks a group and its chat as ended but keeps the messages. A group that was never loaded is saved as "群聊". */
+export function markGroupChatEnded(id: Id, db = database()): Promise<void> {
   return db.transaction(async (tx) => {
     await insertIfNew(GroupTable, [{ id, name: '群聊' }], tx)
     await deleteGroup(id, tx)
@@ -21,8 +21,8 @@ export function endGroupChat(id: Id, db = database()): Promise<void> {
 }
 
 /**
- * Deletes a group that the user has left or disbanded, with its messages. Those after `since` stay, because the user
- * has rejoined meanwhile.
+ * Deletes the chat and messages of a group that the user has left or that was disbanded. Messages after the time
+ * `since` stay with their chat, because they show that the user has joined again.
  */
 export function deleteGroupChat(id: Id, db = database(), since = Number.MAX_SAFE_INTEGER): Promise<void> {
   return db.transaction(async (tx) => {

@@ -19,7 +19,7 @@ export function findOfficials(keyword = '', db = database()): Promise<OfficialRo
   return keyword ? db.all(`SELECT * FROM Officials WHERE name ${CONTAINS}`, [createLikePattern(keyword)]) : select(OfficialTable, { remove: 0 }, db)
 }
 
-/** Follows an official account. If it was muted before, it stays muted. */
+/** Saves an official account that the user follows. If the account was muted before, it stays muted. */
 export async function insertMicro({ menuList = [], ...official }: OfficialRecord, db = database()): Promise<void> {
   await db.transaction(async (tx) => {
     const muted = await selectFirst(DisturbTable, { type: MUTED_OFFICIAL, targetId: official.id }, tx)

@@ -9,7 +9,7 @@ export function findOrganization(db = database()): Promise<OrganizationRow | und
   return selectFirst(OrganizationTable, { remove: 0 }, db)
 }
 
-/** The direct subdepartments of a department; 0 for the top level */
+/** Returns the direct subdepartments of a department; with `parentId` 0, the departments at the top level. */
 export function findDepartments(organizationId: Id, parentId: Id, db = database()): Promise<DepartmentRow[]> {
   return select(DepartmentTable, { organizationId, parentId, remove: 0 }, db)
 }
@@ -22,7 +22,7 @@ export function findDepartment(id: Id, db = database()): Promise<DepartmentRow |
   return selectFirst(DepartmentTable, { id }, db)
 }
 
-/** A member of a department with the contact's details */
+/** A member of a department with details from the contacts, which are null if the member is no contact */
 export type Colleague = DepartmentMemberRow & { [Name in 'name' | 'alias' | 'telephone' | 'email' | 'gender' | 'motto' | 'disturb']: UserRow[Name] | null }
 
 export function findOrgMembers(departmentId: Id, db = database()): Promise<Colleague[]> {

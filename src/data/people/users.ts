@@ -9,7 +9,7 @@ import { MomentTable } from '@/db/messageTables'
 import { insert, remove, select, selectFirst, update } from '@/db/queries'
 import { useUser } from '@/store/user'
 
-/** A contact; colleagues also have a department. */
+/** A contact. The fields of the department are null unless the contact is a colleague. */
 export type Contact = UserRow & { [Name in 'departmentId' | 'organizationName' | 'departName' | 'title']: DepartmentMemberRow[Name] | null }
 
 const SELECT_CONTACTS = `SELECT Users.*, departmentId, organizationName, departName, title
@@ -24,10 +24,10 @@ export async function findUser(id: Id, db = database()): Promise<Contact | undef
 
 /** Friends and colleagues, or the users with the given ids. With a keyword, only those whose name or remark contains it. */
 export function findFriends(keyword = '', ids?: Id[], db = database()): Promise<Contact[]> {
-  const who = ids ? `Users.id ${IN_LIST}` : 'Users.remove = ?'
-  const named = keyword ? ` AND (Users.name ${CONTAINS} OR Users.alias ${CONTAINS})` : ''
+  const userClause = ids ? `Users.id ${IN_LIST}` : 'Users.remove = ?'
+  const keywordClause = keyword ? ` AND (Users.name ${CONTAINS} OR Users.alias ${CONTAINS})` : ''
   const pattern = createLikePattern(keyword)
-  return db.all(`${SELECT_CONTACTS} WHERE ${who}${named} ${WITHOUT_DUPLICATES}`, [ids ? toJsonList(ids.map(Number)) : 0, ...keyword ? [pattern, pattern] : []])
+  return db.all(`${SELECT_CONTACTS} WHERE ${userClause}${keywordClause} ${WITHOUT_DUPLICATES}`, [ids ? toJsonList(ids.map(Number)) : 0, ...keyword ? [pattern, pattern] : []])
 }
 
 export async function isFriend(id: Id, db = database()): Promise<boolean> {
@@ -70,7 +70,7 @@ export async function insertFriend(user: UserRecord, db = database()): Promise<v
   })
 }
 
-/** Ends a friendship and deletes the friend's moments. A colleague stays in the contacts. */
+/** Removes a friend and the friend's moments from the database. A colleague stays in the contacts. */
 export async function deleteFriend(id: Id, db = database()): Promise<void> {
   await db.transaction(async (tx) => {
     await remove(MomentTable, { uid: id }, tx)

@@ -31,11 +31,11 @@ export function createIndexWords(text: string): string {
   return [...words].join(' ')
 }
 
-/** Creates the words that every text with the keyword must contain. */
+/** Creates the index words that every text with the keyword has, though other texts may have them, too. */
 export function createSearchWords(keyword: string): string {
   const letters = lettersOf(keyword).map(encodeLetter)
   return letters.length === 1 ? letters[0] : [...new Set(letters.slice(1).map((code, index) => letters[index] + code))].join(' ')
 }
 
-/** Whether the index alone proves a match, so that the texts needn't be compared */
-export const isExactInIndex = (keyword: string): boolean => !/\s/.test(keyword) && [...keyword].length <= 2
+/** Whether the index alone proves that a text contains the keyword: only if that has at most two characters */
+export const isIndexSufficient = (keyword: string): boolean => !/\s/.test(keyword) && [...keyword].length <= 2

@@ -5,7 +5,7 @@ import { MessageTable } from '@/db/messageTables'
 import { insert } from '@/db/queries'
 import { deleteMessageId, updateRecall } from '../messages/messages'
 import { signInForTest } from '../testAccount'
-import { searchChats, searchInChat } from './findMessages'
+import { countMatchesPerChat, searchInChat } from './searchMessages'
 import { indexNextBatch } from './textIndex'
 
 const PEER = 9
@@ -55,7 +55,7 @@ it.each([
 ])('finds %s, indexed or not', async (keyword, expected) => {
   await inHalves(TEXTS, async () => {
     expect((await found(keyword)).sort()).toEqual([...expected].sort())
-    expect(await searchChats(keyword)).toEqual(expected.length ? [{ type: 'chat', id: PEER, count: expected.length }] : [])
+    expect(await countMatchesPerChat(keyword)).toEqual(expected.length ? [{ type: 'chat', id: PEER, count: expected.length }] : [])
   })
 })
 
@@ -65,14 +65,14 @@ it('counts matches per chat without recalled messages', async () => {
   await store(message('晚饭取消'), message('晚饭推迟'))
   await indexAll()
   const all = [{ type: 'chat', id: PEER, count: 4 }, { type: 'group', id: PEER, count: 1 }]
-  expect(await searchChats('晚饭')).toEqual(all)
+  expect(await countMatchesPerChat('晚饭')).toEqual(all)
   await updateRecall(lastId, '101', PEER)
   const [{ id }] = (await searchInChat(PEER, 0, '取消')).data
   await deleteMessageId(id)
-  expect(await searchChats('晚饭')).toEqual([{ ...all[0], count: 2 }, all[1]])
+  expect(await countMatchesPerChat('晚饭')).toEqual([{ ...all[0], count: 2 }, all[1]])
   await indexAll()
-  expect((await searchChats('晚饭'))[0].count).toBe(2)
-  expect([await searchChats('撤回'), await found('撤回')]).toEqual([[], []])
+  expect((await countMatchesPerChat('晚饭'))[0].count).toBe(2)
+  expect([await countMatchesPerChat('撤回'), await found('撤回')]).toEqual([[], []])
 })
 
 it('continues after the last row even if times are equal or messages arrive meanwhile', async () => {

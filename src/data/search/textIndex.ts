@@ -1,12 +1,12 @@
 import type { Database } from '@/db/database'
 import { FORMAT } from '@/wire/formats'
-import { ACTION, toSqlList } from '@/wire/packets'
+import { ACTION, createActionSqlList } from '@/wire/packets'
 import { createIndexWords, createSearchWords } from './indexWords'
 
-/** Selects searchable messages: texts that weren't recalled. Likes and comments contain JSON instead of text. */
-export const IS_SEARCHABLE = `format = ${FORMAT.text} AND type <> 'interaction' AND action NOT IN ${toSqlList('recalled', 'groupRecalled')} AND CAST(action AS INTEGER) < ${ACTION.voiceCall}`
+/** SQL condition for searchable messages: texts, but no recalled ones, calls, or likes and comments, which are JSON */
+export const IS_SEARCHABLE = `format = ${FORMAT.text} AND type <> 'interaction' AND action NOT IN ${createActionSqlList('recalled', 'groupRecalled')} AND CAST(action AS INTEGER) < ${ACTION.voiceCall}`
 
-/** The peer of a message's chat; binds the user's id. */
+/** SQL expression for the other user or the group in a message's chat; `?` is the user's id. */
 export const PEER_OF_MESSAGE = `CASE WHEN type <> 'group' AND sender = ? THEN receiver ELSE sender END`
 
 /**
@@ -18,7 +18,7 @@ const TABLES = [
   'CREATE TABLE IF NOT EXISTS SearchedMessages (id INTEGER PRIMARY KEY, type TEXT, peer INTEGER)',
   `CREATE TRIGGER IF NOT EXISTS searched_deleted AFTER DELETE ON Messages BEGIN
     DELETE FROM SearchedMessages WHERE id = old.id; END`,
-  // The row itself stays, so that the message isn't indexed again.
+  // Keeps the row, because indexing continues after the highest id and could add the message again.
   `CREATE TRIGGER IF NOT EXISTS searched_changed AFTER UPDATE OF content ON Messages WHEN old.content <> new.content BEGIN
     UPDATE SearchedMessages SET type = NULL WHERE id = old.id; END`,
 ]
@@ -37,21 +37,21 @@ async function createTables(db: Database): Promise<boolean> {
   }
 }
 
-/** Whether the full-text index could be created. Without it, searching is slower but works. */
-function hasIndex(db: Database): Promise<boolean> {
+/** Creates the full-text index if needed. Returns false if that fails: searching is slower then, but works. */
+function prepareIndex(db: Database): Promise<boolean> {
   if (!prepared.has(db))
     prepared.set(db, createTables(db))
   return prepared.get(db)!
 }
 
-/** The id of the last indexed message. As a subquery, it stays consistent while indexing continues. */
+/** SQL expression for the id of the last indexed message. As a subquery, it stays right while indexing continues. */
 export const LAST_INDEXED = '(SELECT ifnull(max(id), 0) FROM SearchedMessages)'
 
 const BATCH_SIZE = 400
 
-/** Indexes the next messages. Returns whether there may be more. */
+/** Adds the next messages to the full-text index. Returns whether there may be more. */
 export async function indexNextBatch(db: Database): Promise<boolean> {
-  if (!await hasIndex(db))
+  if (!await prepareIndex(db))
     return false
   return db.transaction(async (tx) => {
     const rows = await tx.all<{ id: number, type: string, peer: number, content: string }>(
@@ -66,7 +66,7 @@ export async function indexNextBatch(db: Database): Promise<boolean> {
   })
 }
 
-/** Creates the full-text query for a keyword; undefined without an index */
+/** Creates the search term for the full-text index from a keyword. Returns undefined if there is no index. */
 export async function createIndexQuery(keyword: string, db: Database): Promise<string | undefined> {
-  return await hasIndex(db) ? createSearchWords(keyword) : undefined
+  return await prepareIndex(db) ? createSearchWords(keyword) : undefined
 }

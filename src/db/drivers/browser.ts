@@ -1,16 +1,16 @@
-import type { Changes, Database } from '../database'
+import type { Database, WriteResult } from '../database'
 import type { WorkerFunctions, WorkerRequest, WorkerResponse } from './worker'
-import { waitToRetryWorker } from '@/platform/missingScripts'
-import { openDatabase } from '../connection'
+import { prepareWorkerRetry } from '@/platform/missingScripts'
+import { createDatabaseFromDriver } from '../connection'
 import { DatabaseBusy, EngineMissing, fileNameOf } from '../database'
-import { getWorker } from './engineWorker'
+import { getUnusedDatabaseWorker } from './databaseWorker'
 
 const ERRORS = { DatabaseBusy, EngineMissing }
 
-/** Calls the worker's functions by name. Responses may arrive in any order. */
+/** Returns a function that calls a function of the worker by name and resolves with its result. */
 function createWorkerClient(worker: Worker) {
   const pendingCalls = new Map<number, { resolve: (result: never) => void, reject: (error: Error) => void, rows: unknown[] }>()
-  let last = 0
+  let lastId = 0
 
   worker.onmessage = ({ data: { id, rows, result, error } }: MessageEvent<WorkerResponse>) => {
     const { resolve, reject, rows: earlierRows } = pendingCalls.get(id)!
@@ -23,32 +23,32 @@ function createWorkerClient(worker: Worker) {
       resolve((earlierRows.length ? [...earlierRows, ...result as unknown[]] : result) as never)
   }
   worker.onerror = ({ message }) => {
-    // Without a message, the script itself couldn't be loaded.
+    // An error without a message means that the worker's script couldn't be loaded.
     pendingCalls.forEach(({ reject }) => reject(message ? new Error(message) : new EngineMissing('The worker could not be loaded')))
     pendingCalls.clear()
   }
 
   return <Result>(name: keyof WorkerFunctions, ...args: unknown[]) => new Promise<Result>((resolve, reject) => {
-    const id = ++last
+    const id = ++lastId
     pendingCalls.set(id, { resolve, reject, rows: [] })
     worker.postMessage({ id, name, args } satisfies WorkerRequest)
   })
 }
 
 /** Deletes a closed database. */
-export async function deleteUserDatabase(userId: number, fileIndex = 0): Promise<void> {
+export async function deleteDatabaseFile(userId: number, fileIndex = 0): Promise<void> {
   const databases = await (await navigator.storage.getDirectory()).getDirectoryHandle('databases')
   await databases.removeEntry(fileNameOf(userId, fileIndex), { recursive: true })
 }
 
 /**
- * Opens a user's database with SQLite in a worker, stored in the browser's private file system. With `firstPage`, reads
- * a damaged file by replacing its beginning.
+ * Opens a user's database file in the browser's private file system, with SQLite in a worker. Retries as long as SQLite
+ * can't be loaded. With `firstPage`, reads a damaged file by replacing its beginning.
  */
-export async function open(userId: number, fileIndex = 0, firstPage?: string): Promise<Database> {
-  // Confirmed messages exist only here, so the browser mustn't delete them when space runs low.
+export async function openDatabaseFile(userId: number, fileIndex = 0, firstPage?: string): Promise<Database> {
+  // The server can't restore all messages, so the browser mustn't delete the file when space runs low.
   navigator.storage?.persist?.().catch(() => {})
-  const worker = getWorker()
+  const worker = getUnusedDatabaseWorker()
   const callWorker = createWorkerClient(worker)
   try {
     await callWorker('open', fileNameOf(userId, fileIndex), firstPage)
@@ -57,13 +57,13 @@ export async function open(userId: number, fileIndex = 0, firstPage?: string): P
     worker.terminate()
     if (!(error instanceof EngineMissing))
       throw error
-    await waitToRetryWorker()
-    return open(userId, fileIndex, firstPage)
+    await prepareWorkerRetry()
+    return openDatabaseFile(userId, fileIndex, firstPage)
   }
-  const control = (sql: string) => () => callWorker<Changes>('batch', [{ sql }], false)
-  return openDatabase(userId, {
+  const control = (sql: string) => () => callWorker<WriteResult>('batch', [{ sql }], false)
+  return createDatabaseFromDriver(userId, {
     all: (sql, values) => callWorker('all', sql, values),
-    batch: (statements, alone) => callWorker('batch', statements, alone),
+    batch: (statements, needsTransaction) => callWorker('batch', statements, needsTransaction),
     begin: control('BEGIN IMMEDIATE'),
     commit: control('COMMIT'),
     rollback: control('ROLLBACK'),

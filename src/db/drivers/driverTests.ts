@@ -145,7 +145,7 @@ async function count(db: Database): Promise<number> {
   return row.count
 }
 
-/** Returns the error message. */
+/** Throws unless `work` fails. Returns the message of its error. */
 async function fails(work: Promise<unknown>): Promise<string> {
   try {
     await work

@@ -1,5 +1,5 @@
 import { it } from 'vitest'
 import { driverTests } from './driverTests'
-import { open } from './memory'
+import { openMemoryDatabase } from './memory'
 
-it.each(Object.entries(driverTests))('%s', (_, holds) => holds(open))
+it.each(Object.entries(driverTests))('%s', (_, holds) => holds(openMemoryDatabase))

@@ -1,10 +1,10 @@
 import type { SqlValue } from '../database'
-import type { SqliteFile } from './sqlite'
+import type { StatementRunner } from './sqlite'
 import sqlite3InitModule from '@sqlite.org/sqlite-wasm'
 import { expect, it, vi } from 'vitest'
 import { driverTests } from './driverTests'
-import { deleteUserDatabase, open } from './phone'
-import { createSqliteConnection } from './sqlite'
+import { deleteDatabaseFile, openDatabaseFile } from './phone'
+import { createStatementRunner } from './sqlite'
 
 interface Call {
   database: string
@@ -25,7 +25,7 @@ vi.mock('@capacitor-community/sqlite', async original => ({
 
 async function createFakePlugin() {
   const sqlite3 = await sqlite3InitModule()
-  const files = new Map<string, SqliteFile | undefined>()
+  const files = new Map<string, StatementRunner | undefined>()
   const run = ({ database, set, transaction }: Pick<Call, 'database' | 'set' | 'transaction'>) =>
     ({ changes: { ...files.get(database)!.batch(set.map(({ statement, values }) => ({ sql: statement, values })), transaction), values: [] } })
   const control = (sql: string) => async ({ database }: Call) => run({ database, set: [{ statement: sql, values: [] }], transaction: false })
@@ -40,7 +40,7 @@ async function createFakePlugin() {
     async open({ database }: Call) {
       if (refused.delete('open'))
         throw new Error('Error in creating the database')
-      files.set(database, createSqliteConnection(sqlite3, new sqlite3.oo1.DB(`/${database}SQLite.db`, 'c')))
+      files.set(database, createStatementRunner(sqlite3, new sqlite3.oo1.DB(`/${database}SQLite.db`, 'c')))
     },
     async closeConnection({ database }: Call) {
       files.get(database)?.close()
@@ -61,18 +61,18 @@ async function createFakePlugin() {
   }
 }
 
-it.each(Object.entries(driverTests))('%s', (_, holds) => holds(open))
+it.each(Object.entries(driverTests))('%s', (_, holds) => holds(openDatabaseFile))
 
 it('opens and deletes a database after a failed attempt', async () => {
   refused.add('open')
-  await expect(open(910)).rejects.toThrow('creating')
-  const database = await open(910)
+  await expect(openDatabaseFile(910)).rejects.toThrow('creating')
+  const database = await openDatabaseFile(910)
   await database.run('CREATE TABLE Kept (id INTEGER)')
   await database.close()
   refused.add('delete')
-  await expect(deleteUserDatabase(910)).rejects.toThrow('deleteDB')
-  await deleteUserDatabase(910)
-  const again = await open(910)
+  await expect(deleteDatabaseFile(910)).rejects.toThrow('deleteDB')
+  await deleteDatabaseFile(910)
+  const again = await openDatabaseFile(910)
   expect(await again.all('SELECT name FROM sqlite_master')).toEqual([])
   await again.close()
 })

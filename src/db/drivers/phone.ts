@@ -1,6 +1,6 @@
 import type { Database, Statement } from '../database'
 import { CapacitorSQLite, SQLiteConnection } from '@capacitor-community/sqlite'
-import { openDatabase } from '../connection'
+import { createDatabaseFromDriver } from '../connection'
 import { fileNameOf } from '../database'
 
 const connections = new SQLiteConnection(CapacitorSQLite)
@@ -8,13 +8,13 @@ const connections = new SQLiteConnection(CapacitorSQLite)
 /** Passes each row separately, because the plug-in would write grouped rows into the SQL text instead of binding them. */
 const toSingleStatements = ({ sql, values = [], rows = [values] }: Statement) => rows.map(row => ({ statement: sql, values: row }))
 
-const nameOf = (userId: number, fileIndex: number) => `xxx_${fileNameOf(userId, fileIndex)}`
+const databaseNameOf = (userId: number, fileIndex: number) => `xxx_${fileNameOf(userId, fileIndex)}`
 
-/** Closes the connection. Otherwise the database couldn't be opened again until the app restarts. */
+/** Closes a connection, also after a failure. Otherwise the database couldn't be opened until the app restarts. */
 const close = (name: string) => connections.closeConnection(name, false)
 
 async function connect(name: string) {
-  // After a reload, the native side still holds the old connections.
+  // After a reload, the native side still holds the old connections. This closes them.
   await connections.checkConnectionsConsistency().catch(() => {})
   const file = await connections.createConnection(name, false, 'no-encryption', 1, false)
   try {
@@ -27,28 +27,28 @@ async function connect(name: string) {
   }
 }
 
-/** Deletes a closed database. The plug-in requires opening it first. */
-export async function deleteUserDatabase(userId: number, fileIndex = 0): Promise<void> {
-  const name = nameOf(userId, fileIndex)
+/** Deletes a database file, which must be closed, although the plug-in has to open it for that. */
+export async function deleteDatabaseFile(userId: number, fileIndex = 0): Promise<void> {
+  const name = databaseNameOf(userId, fileIndex)
   const file = await connect(name)
   await file.delete().finally(() => close(name))
 }
 
-/** Opens a user's database with the phone's SQLite. */
-export async function open(userId: number, fileIndex = 0): Promise<Database> {
-  const name = nameOf(userId, fileIndex)
+/** Opens a user's database file with the phone's SQLite. */
+export async function openDatabaseFile(userId: number, fileIndex = 0): Promise<Database> {
+  const name = databaseNameOf(userId, fileIndex)
   const file = await connect(name)
 
-  return openDatabase(userId, {
+  return createDatabaseFromDriver(userId, {
     async all<Row>(sql: string, values: (string | number | null)[]) {
       return (await file.query(sql, values)).values as Row[] ?? []
     },
-    async batch(statements, alone) {
+    async batch(statements, needsTransaction) {
       const set = statements.flatMap(toSingleStatements)
       if (!set.length)
         return { changes: 0, lastId: 0 }
       const { changes } = set.length > 1
-        ? await file.executeSet(set, alone)
+        ? await file.executeSet(set, needsTransaction)
         : await file.run(set[0].statement, set[0].values, false)
       return { changes: changes?.changes ?? 0, lastId: changes?.lastId ?? 0 }
     },

@@ -1,18 +1,18 @@
 import type { Database as File, PreparedStatement, Sqlite3Static } from '@sqlite.org/sqlite-wasm'
-import type { Changes, SqlValue, Statement } from '../database'
+import type { SqlValue, Statement, WriteResult } from '../database'
 
 const MAX_CACHED_STATEMENTS = 200
 const INITIAL_BUFFER_SIZE = 64 * 1024
 /** Tells SQLite not to copy or free bound texts, because the buffer stays valid until the statement is reset. */
 const STATIC_BUFFER = 0
 
-export type SqliteFile = ReturnType<typeof createSqliteConnection>
+export type StatementRunner = ReturnType<typeof createStatementRunner>
 
 /**
  * Creates functions that run statements on an open database. Uses SQLite's low-level functions, which are five to ten
  * times faster than the high-level ones.
  */
-export function createSqliteConnection({ capi, wasm }: Sqlite3Static, file: File) {
+export function createStatementRunner({ capi, wasm }: Sqlite3Static, file: File) {
   const engine = wasm.exports
   const cachedStatements = new Map<string, PreparedStatement>()
   const encoder = new TextEncoder()
@@ -91,8 +91,11 @@ export function createSqliteConnection({ capi, wasm }: Sqlite3Static, file: File
       throw new Error(`${capi.sqlite3_errmsg(file.pointer!)}: ${sql}`)
   }
 
-  /** Checks the number of values, because unbound parameters would keep those of the last run. */
-  function checkValueCount(prepared: PreparedStatement, sql: string, values: SqlValue[]): number {
+  /**
+   * Throws if the number of values is wrong, because missing ones would keep their values from the last run. Returns
+   * the pointer to the statement.
+   */
+  function ensureValueCount(prepared: PreparedStatement, sql: string, values: SqlValue[]): number {
     if (prepared.parameterCount !== values.length)
       throw new Error(`${values.length} values for ${prepared.parameterCount} places: ${sql}`)
     return prepared.pointer as unknown as number
@@ -101,7 +104,7 @@ export function createSqliteConnection({ capi, wasm }: Sqlite3Static, file: File
   function run({ sql, values = [], rows = [values] }: Statement): void {
     if (!rows.length)
       return
-    const statement = checkValueCount(prepare(sql), sql, rows[0])
+    const statement = ensureValueCount(prepare(sql), sql, rows[0])
     try {
       for (const row of rows) {
         bind(statement, row)
@@ -116,7 +119,7 @@ export function createSqliteConnection({ capi, wasm }: Sqlite3Static, file: File
 
   function all(sql: string, values: SqlValue[]): Record<string, SqlValue>[] {
     const prepared = prepare(sql)
-    const statement = checkValueCount(prepared, sql, values)
+    const statement = ensureValueCount(prepared, sql, values)
     const columns = prepared.columnCount ? prepared.getColumnNames() : []
     const rows: Record<string, SqlValue>[] = []
     try {
@@ -133,23 +136,23 @@ export function createSqliteConnection({ capi, wasm }: Sqlite3Static, file: File
     return rows
   }
 
-  /** Runs several statements or rows in a transaction of their own, unless one is open already. */
-  function batch(statements: Statement[], alone: boolean): Changes {
-    const wrapped = alone && (statements.length > 1 || !!statements[0]?.rows)
-    const before = file.changes(true)
-    if (wrapped)
+  /** Runs statements. With `needsTransaction`, several statements or rows take effect together or not at all. */
+  function batch(statements: Statement[], needsTransaction: boolean): WriteResult {
+    const opensTransaction = needsTransaction && (statements.length > 1 || !!statements[0]?.rows)
+    const changesBefore = file.changes(true)
+    if (opensTransaction)
       run({ sql: 'BEGIN IMMEDIATE' })
     try {
       statements.forEach(run)
-      if (wrapped)
+      if (opensTransaction)
         run({ sql: 'COMMIT' })
     }
     catch (error) {
-      if (wrapped && !capi.sqlite3_get_autocommit(file.pointer!))
+      if (opensTransaction && !capi.sqlite3_get_autocommit(file.pointer!))
         run({ sql: 'ROLLBACK' })
       throw error
     }
-    return { changes: file.changes(true) - before, lastId: Number(capi.sqlite3_last_insert_rowid(file.pointer!)) }
+    return { changes: file.changes(true) - changesBefore, lastId: Number(capi.sqlite3_last_insert_rowid(file.pointer!)) }
   }
 
   function close(): void {

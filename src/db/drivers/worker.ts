@@ -1,11 +1,11 @@
 import type { SAHPoolUtil, Sqlite3Static } from '@sqlite.org/sqlite-wasm'
 import type { Statement } from '../database'
-import type { SqliteFile } from './sqlite'
+import type { StatementRunner } from './sqlite'
 import sqlite3InitModule from '@sqlite.org/sqlite-wasm'
 import { DatabaseBusy, EngineMissing } from '../database'
-import { createSqliteConnection } from './sqlite'
+import { createStatementRunner } from './sqlite'
 
-/** Longest wait for the file. A reloaded page needs a moment to release it; another tab keeps it. */
+/** Longest wait for the database file. A reloaded page needs a moment to release it; another tab keeps it. */
 const LOCK_TIMEOUT_MS = 2000
 const RETRY_DELAY_MS = 50
 
@@ -20,9 +20,9 @@ const SETTINGS = [
 
 /** Whether the last error was caused by a full disk, which SQLite reports as a general disk error */
 let isDiskFull = false
-const handles = (globalThis as unknown as { FileSystemSyncAccessHandle: { prototype: { write: (bytes: Uint8Array, options: object) => number } } }).FileSystemSyncAccessHandle.prototype
-const { write } = handles
-handles.write = function (bytes, options) {
+const accessHandlePrototype = (globalThis as unknown as { FileSystemSyncAccessHandle: { prototype: { write: (bytes: Uint8Array, options: object) => number } } }).FileSystemSyncAccessHandle.prototype
+const { write } = accessHandlePrototype
+accessHandlePrototype.write = function (bytes, options) {
   try {
     const written = write.call(this, bytes, options)
     isDiskFull ||= written !== bytes.byteLength
@@ -37,28 +37,28 @@ handles.write = function (bytes, options) {
 const engine = sqlite3InitModule().catch((error) => {
   throw new EngineMissing(String(error))
 })
-let file: SqliteFile
-let release: () => void
+let file: StatementRunner
+let releaseLock: () => void
 
-const takeLock = (name: string) => new Promise<void>((resolve, reject) => {
+const acquireLock = (name: string) => new Promise<void>((resolve, reject) => {
   navigator.locks.request(name, { signal: AbortSignal.timeout(LOCK_TIMEOUT_MS) }, () => {
     resolve()
-    return new Promise<void>(letGo => release = letGo)
+    return new Promise<void>(letGo => releaseLock = letGo)
   }).catch(reject)
 })
 
-/** Locks the file until this worker closes it or ends. */
-async function lock(fileName: string): Promise<void> {
+/** Locks the database file until this worker closes it or ends. Rejects if another tab has locked it. */
+async function lockFile(fileName: string): Promise<void> {
   const name = `database of ${fileName}`
   for (;;) {
     try {
-      return await takeLock(name)
+      return await acquireLock(name)
     }
     catch {
       const { held = [] } = await navigator.locks.query()
       if (held.some(lock => lock.name === name))
         throw new DatabaseBusy()
-      // The lock is free: the machine was just slow.
+      // Nobody holds the lock, so only the device was slow: try again.
     }
   }
 }
@@ -68,7 +68,7 @@ async function openPool(fileName: string) {
   const options = {
     name: `user-${fileName}`,
     directory: `/databases/${fileName}`,
-    // Otherwise a file that can't be opened is deleted.
+    // Otherwise the library would delete a file that it can't open.
     preserveOnInitFailure: true,
     forceReinitIfPreviouslyFailed: true,
   }
@@ -78,7 +78,7 @@ async function openPool(fileName: string) {
       return { sqlite3, pool: await sqlite3.installOpfsSAHPoolVfs(options) }
     }
     catch (error) {
-      // The file handles of a closed page are released a moment after its lock.
+      // A closed page releases its lock a moment before the file, so opening the file may fail at first.
       if (Date.now() > deadline)
         throw error
       await new Promise(resolve => setTimeout(resolve, RETRY_DELAY_MS))
@@ -89,8 +89,8 @@ async function openPool(fileName: string) {
 const KEEP_ALIVE_INTERVAL_MS = 4 * 60_000
 
 /**
- * Lists the storage folder regularly. Chromium's private windows delete folders that weren't accessed for ten minutes,
- * even with an open database.
+ * Reads the storage folder. Called regularly, because Chromium's private windows delete folders that weren't accessed
+ * for ten minutes, even while a database is open.
  */
 async function keepFolderAlive(): Promise<void> {
   const folder = await navigator.storage.getDirectory()
@@ -99,13 +99,16 @@ async function keepFolderAlive(): Promise<void> {
 setInterval(keepFolderAlive, KEEP_ALIVE_INTERVAL_MS)
 
 const REPAIRED_FILE = '/mended.db'
-/** Length of the file header, which is followed by the table definitions on the same page */
+/** Length of the file header in bytes. The table definitions follow on the same page. */
 const HEADER_LENGTH = 100
 const PAGE_COUNT_OFFSET = 28
 const FREE_PAGES_OFFSET = 32
 
-/** Opens a copy of a damaged file whose first page is replaced by that of an intact one. */
-async function openRepaired(sqlite3: Sqlite3Static, pool: SAHPoolUtil, name: string, firstPage: string): Promise<SqliteFile> {
+/**
+ * Opens a copy of a damaged file whose beginning is replaced by that of an intact one: first only the header, then the
+ * whole first page.
+ */
+async function openRepaired(sqlite3: Sqlite3Static, pool: SAHPoolUtil, name: string, firstPage: string): Promise<StatementRunner> {
   const bytes = pool.exportFile(name)
   const intactPage = Uint8Array.from(firstPage.match(/../g)!, byte => Number.parseInt(byte, 16))
   const header = new DataView(intactPage.buffer)
@@ -114,7 +117,7 @@ async function openRepaired(sqlite3: Sqlite3Static, pool: SAHPoolUtil, name: str
   for (const replacement of [intactPage.subarray(0, HEADER_LENGTH), intactPage]) {
     bytes.set(replacement)
     await pool.importDb(REPAIRED_FILE, bytes)
-    const sqlite = createSqliteConnection(sqlite3, new pool.OpfsSAHPoolDb(REPAIRED_FILE))
+    const sqlite = createStatementRunner(sqlite3, new pool.OpfsSAHPoolDb(REPAIRED_FILE))
     try {
       sqlite.all('SELECT id FROM Messages LIMIT 1', [])
       return sqlite
@@ -128,10 +131,10 @@ async function openRepaired(sqlite3: Sqlite3Static, pool: SAHPoolUtil, name: str
 
 const workerFunctions = {
   async open(fileName: string, firstPage?: string) {
-    await lock(fileName)
+    await lockFile(fileName)
     const { sqlite3, pool } = await openPool(fileName)
     const name = `/xxx_${fileName}.db`
-    const sqlite = firstPage ? await openRepaired(sqlite3, pool, name, firstPage) : createSqliteConnection(sqlite3, new pool.OpfsSAHPoolDb(name))
+    const sqlite = firstPage ? await openRepaired(sqlite3, pool, name, firstPage) : createStatementRunner(sqlite3, new pool.OpfsSAHPoolDb(name))
     sqlite.batch(SETTINGS.map(setting => ({ sql: `PRAGMA ${setting}` })), false)
     file = {
       ...sqlite,
@@ -139,12 +142,12 @@ const workerFunctions = {
         sqlite.close()
         pool.unlink(REPAIRED_FILE)
         pool.pauseVfs()
-        release()
+        releaseLock()
       },
     }
   },
   all: (sql: string, values: (string | number | null)[]) => file.all(sql, values),
-  batch: (statements: Statement[], alone: boolean) => file.batch(statements, alone),
+  batch: (statements: Statement[], needsTransaction: boolean) => file.batch(statements, needsTransaction),
   close: () => file.close(),
 }
 
@@ -159,12 +162,12 @@ export interface WorkerRequest {
 export interface WorkerResponse {
   id: number
   result?: unknown
-  /** A part of a long result, sent before the rest */
+  /** The next rows of a long result. Another response follows. */
   rows?: unknown[]
   error?: { name: string, message: string }
 }
 
-/** Long results are sent in parts, so that the page doesn't freeze while receiving them. */
+/** Rows per response. Long results are sent in parts, so that the page doesn't freeze while receiving them. */
 const BATCH_SIZE = 500
 
 function sendFirstRows(id: number, result: unknown): unknown {
@@ -177,14 +180,14 @@ function sendFirstRows(id: number, result: unknown): unknown {
 }
 
 globalThis.onmessage = async ({ data: { id, name, args } }: MessageEvent<WorkerRequest>) => {
-  const answer: WorkerResponse = { id }
+  const response: WorkerResponse = { id }
   isDiskFull = false
   try {
-    answer.result = sendFirstRows(id, await (workerFunctions[name] as (...given: unknown[]) => unknown)(...args))
+    response.result = sendFirstRows(id, await (workerFunctions[name] as (...given: unknown[]) => unknown)(...args))
   }
   catch (error) {
     const { name, message } = error as Error
-    answer.error = { name, message: isDiskFull || name === 'QuotaExceededError' ? `The disk is full: ${message}` : message }
+    response.error = { name, message: isDiskFull || name === 'QuotaExceededError' ? `The disk is full: ${message}` : message }
   }
-  postMessage(answer)
+  postMessage(response)
 }

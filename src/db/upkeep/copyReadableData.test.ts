@@ -1,6 +1,6 @@
 import type { Database } from '../database'
 import { expect, it, vi } from 'vitest'
-import { createOwnMessage } from '@/data/messages/messageRow'
+import { createOwnMessageRow } from '@/data/messages/messageRow'
 import { insertMessage } from '@/data/messages/messages'
 import { storeMessages } from '@/data/messages/receive'
 import { signInForTest } from '@/data/testAccount'
@@ -8,12 +8,12 @@ import { getItem, setItem } from '@/store/cache'
 import { damagedDatabaseOf } from '../connection'
 import { initDb, terminate } from '../currentDatabase'
 import { DatabaseBusy } from '../database'
-import { requiredNumber } from '../definition'
-import { open } from '../drivers/memory'
+import { requiredInteger } from '../definition'
+import { openMemoryDatabase } from '../drivers/memory'
 import { initTable } from '../initTable'
 import { MessageTable } from '../messageTables'
 import { copyReadableData } from './copyReadableData'
-import { markDamaged } from './openOrRepair'
+import { markDatabaseDamaged } from './openOrRepair'
 import { prepareTables } from './prepareTables'
 import { createFirstVersionFile } from './testing'
 
@@ -36,19 +36,19 @@ it.each([
   setItem(`${ME}_FILLED`, true)
   const packet = (id: number) => ({ id, action: '0', sender: FRIEND, receiver: ME, content: `第${id}句`, format: 0, timestamp: id })
   await storeMessages(Array.from({ length: COUNT }, (_, index) => packet(index + 1)))
-  await insertMessage(createOwnMessage({ action: '0', sender: ME, receiver: FRIEND, extra: ME, content: '还没发出', format: 0, uuid: 'unsent', timestamp: COUNT + 1, loading: 1 }))
+  await insertMessage(createOwnMessageRow({ action: '0', sender: ME, receiver: FRIEND, extra: ME, content: '还没发出', format: 0, uuid: 'unsent', timestamp: COUNT + 1, loading: 1 }))
   const pages = await db.all<{ pageno: number, ncell: number }>(`SELECT pageno, ncell FROM dbstat WHERE name = 'Messages' AND pagetype = 'leaf' ORDER BY pageno`)
   const bad = damagedPages.map(place => pages[place])
   await damagePages(db, bad.map(({ pageno }) => pageno).join())
   await terminate()
 
-  const reopened = await initDb(ME, open)
+  const reopened = await initDb(ME, openMemoryDatabase)
   await expect(contents(reopened)).rejects.toMatchObject({ name: 'DatabaseDamaged' })
   expect(damagedDatabaseOf.value).toBe(ME)
-  markDamaged(ME)
+  markDatabaseDamaged(ME)
   await terminate()
 
-  const mended = await initDb(ME, open)
+  const mended = await initDb(ME, openMemoryDatabase)
   const kept = await contents(mended)
   expect(kept).toContain('还没发出')
   expect(kept.size).toBe(COUNT + 1 - bad.reduce((sum, { ncell }) => sum + ncell, 0))
@@ -59,7 +59,7 @@ it.each([
   // The new file is used from now on.
   await mended.run('DELETE FROM Messages')
   await terminate()
-  expect(await contents(await initDb(ME, open))).toEqual(new Set())
+  expect(await contents(await initDb(ME, openMemoryDatabase))).toEqual(new Set())
 })
 
 it('replaces no file if the device itself can\'t read', async () => {
@@ -78,13 +78,13 @@ it('replaces no file if the device itself can\'t read', async () => {
 it('doesn\'t recover data while another tab is writing to the file', async () => {
   const user = ME + 3
   await signInForTest(user, '林夏')
-  await insertMessage(createOwnMessage({ action: '0', sender: user, receiver: FRIEND, extra: user, content: '还没发出', format: 0, uuid: 'unsent', timestamp: 1, loading: 1 }))
-  markDamaged(user)
-  const elsewhere = (_: number, aside?: number) => aside ? open(user, aside) : Promise.reject(new DatabaseBusy())
+  await insertMessage(createOwnMessageRow({ action: '0', sender: user, receiver: FRIEND, extra: user, content: '还没发出', format: 0, uuid: 'unsent', timestamp: 1, loading: 1 }))
+  markDatabaseDamaged(user)
+  const elsewhere = (_: number, aside?: number) => aside ? openMemoryDatabase(user, aside) : Promise.reject(new DatabaseBusy())
   await terminate()
   await expect(initDb(user, elsewhere)).rejects.toMatchObject({ name: 'DatabaseBusy' })
   // Once that tab is closed, all data is available.
-  expect(await contents(await initDb(user, open))).toEqual(new Set(['还没发出']))
+  expect(await contents(await initDb(user, openMemoryDatabase))).toEqual(new Set(['还没发出']))
 })
 
 it('opens a new database if nothing in the old file is readable', async () => {
@@ -93,15 +93,15 @@ it('opens a new database if nothing in the old file is readable', async () => {
   const db = await signInForTest(user, '林夏')
   await damagePages(db, '1')
   await terminate()
-  const fresh = await initDb(user, open)
+  const fresh = await initDb(user, openMemoryDatabase)
   expect(await contents(fresh)).toEqual(new Set())
   expect(getItem(`${user}_FILES`)).toEqual({ aside: 1, lost: true })
 })
 
 it('fills columns missing in old damaged files and skips missing tables', async () => {
-  const grown = { ...MessageTable, columns: { ...MessageTable.columns, edited: { ...requiredNumber, default: 0 }, likes: requiredNumber } }
+  const grown = { ...MessageTable, columns: { ...MessageTable.columns, edited: { ...requiredInteger, default: 0 }, likes: requiredInteger } }
   const tables = initTable.map(table => table === MessageTable ? grown : table)
-  const [former, fresh] = [await createFirstVersionFile(ME + 4), await open(ME + 5)]
+  const [former, fresh] = [await createFirstVersionFile(ME + 4), await openMemoryDatabase(ME + 5)]
   await prepareTables(fresh, [], tables)
   const kept = await former.all<object>('SELECT * FROM Messages')
   for (const { name } of initTable.filter(table => table !== MessageTable))

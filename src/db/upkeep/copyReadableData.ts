@@ -1,25 +1,28 @@
 import type { Database, SqlValue } from '../database'
 import type { TableDefinition } from '../definition'
-import { defaultOf } from '../definition'
+import { defaultValueOf } from '../definition'
 import { InboxTable } from '../inboxTable'
 import { initTable } from '../initTable'
-import { ChatappendixTable, MessageTable, UNSENT } from '../messageTables'
+import { ChatappendixTable, IS_UNSENT, MessageTable } from '../messageTables'
 
 const BATCH_SIZE = 1000
-/** Gives up on a table after this many failures in a row. */
+/** After this many failures in a row, the rest of the table counts as lost. */
 const MAX_FAILURES = 500
 
-/** Whether the table definition itself is damaged */
+/** Whether the damaged file lacks the table. Then reading smaller ranges is useless. */
 const isTableMissing = (error: unknown) => /no such table/.test(String(error))
 
-/** Copies all readable rows of a table. On errors, halves the range to skip only the damaged part. */
+/**
+ * Copies all readable rows of a table. If a range of rows can't be read, tries its halves, so that only the damaged
+ * rows are lost.
+ */
 async function copyTable({ name, columns }: TableDefinition, from: Database, to: Database, condition = 'true', values: SqlValue[] = []): Promise<void> {
   const read = `SELECT rowid AS place, * FROM ${name} NOT INDEXED WHERE rowid BETWEEN ? AND ? AND ${condition} ORDER BY rowid LIMIT ?`
   const names = Object.keys(columns)
   const ranges: [first: number, last: number][] = [[0, Number.MAX_SAFE_INTEGER]]
   for (let failures = 0; ranges.length && failures < MAX_FAILURES;) {
     const [first, last] = ranges.shift()!
-    // Don't read beyond the range, because the damage may start there.
+    // Stop after the last row that the range can hold: the damage may start at the next one.
     const limit = Math.min(BATCH_SIZE, last - first + 1)
     const rows = await from.all<Record<string, SqlValue>>(read, [first, last, ...values, limit]).catch(error => isTableMissing(error) ? [] : undefined)
     if (!rows) {
@@ -32,10 +35,10 @@ async function copyTable({ name, columns }: TableDefinition, from: Database, to:
     failures = 0
     if (!rows.length)
       continue
-    // An old file may lack newer columns.
+    // An old file may lack newer columns. They get their default values.
     await to.batch([{
       sql: `INSERT OR IGNORE INTO ${name} (${names}) VALUES (${names.map(() => '?')})`,
-      rows: rows.map(row => names.map(column => column in row ? row[column] : defaultOf(columns[column]))),
+      rows: rows.map(row => names.map(column => column in row ? row[column] : defaultValueOf(columns[column]))),
     }])
     if (rows.length === BATCH_SIZE)
       ranges.unshift([Number(rows.at(-1)!.place) + 1, last])
@@ -47,8 +50,8 @@ async function copyTable({ name, columns }: TableDefinition, from: Database, to:
  * they exist nowhere else.
  */
 export async function copyReadableData(from: Database, to: Database, tables: readonly TableDefinition[] = initTable): Promise<void> {
-  await copyTable(tables.find(({ name }) => name === MessageTable.name)!, from, to, UNSENT, [from.userId])
-  const first: TableDefinition[] = [ChatappendixTable, InboxTable]
-  for (const table of [...first, ...tables.filter(table => !first.includes(table))])
+  await copyTable(tables.find(({ name }) => name === MessageTable.name)!, from, to, IS_UNSENT, [from.userId])
+  const priorityTables: TableDefinition[] = [ChatappendixTable, InboxTable]
+  for (const table of [...priorityTables, ...tables.filter(table => !priorityTables.includes(table))])
     await copyTable(table, from, to)
 }

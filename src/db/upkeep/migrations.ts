@@ -1,8 +1,8 @@
 /**
- * Migrations of existing database files. Each file counts the migrations that it has applied, so published ones must
- * never be changed or removed; append new ones.
+ * Migrations of existing database files, each a list of SQL statements. Every file counts the migrations that it has
+ * applied, so published ones must never be changed or removed; append new ones. For example, this adds a column that
+ * has `default: 0` in its table definition:
  *
- * // 1: Whether a message has been edited; its column also needs `default: 0`
  * [`ALTER TABLE Messages ADD COLUMN edited INTEGER NOT NULL DEFAULT 0`],
  *
  * New tables and indexes need no migration: missing ones are created afterwards.

@@ -10,7 +10,7 @@ declare module '@/store/cache' {
   interface StoredValues {
     /** State of a user's database files */
     [files: `${Id}_FILES`]: {
-      /** The number of damaged files that were replaced */
+      /** The number of damaged files that were replaced, which is also the index of the current file */
       aside: number
       /** The current file is damaged and will be replaced at the next start. */
       damaged?: boolean
@@ -22,39 +22,39 @@ declare module '@/store/cache' {
 
 export const fileStateOf = (userId: number) => getItem(`${userId}_FILES`) ?? { aside: 0 }
 
-export const markDamaged = (userId: number) => setItem(`${userId}_FILES`, { ...fileStateOf(userId), damaged: true })
+export const markDatabaseDamaged = (userId: number) => setItem(`${userId}_FILES`, { ...fileStateOf(userId), damaged: true })
 
-interface Opened {
+interface OpenedFile {
   database: Database
   isNew: boolean
   aside: number
 }
 
-/** If this many files seem damaged, the device itself can't read. */
+/** If this many files in a row seem damaged, the device itself can't read: give up instead of replacing more. */
 const MAX_ATTEMPTS = 3
 
-/** Opens the file with this index, or the next one that isn't damaged. */
-async function openIntact(userId: number, aside: number, open: OpenDatabase, tries = 1): Promise<Opened> {
+/** Opens the file with this index and updates its tables. If it is damaged, tries the next index. */
+async function openIntact(userId: number, fileIndex: number, open: OpenDatabase, tries = 1): Promise<OpenedFile> {
   let database: Database | undefined
   try {
-    database = await open(userId, aside)
-    return { database, isNew: await prepareTables(database), aside }
+    database = await open(userId, fileIndex)
+    return { database, isNew: await prepareTables(database), aside: fileIndex }
   }
   catch (error) {
     await database?.close()
     if (tries === MAX_ATTEMPTS || !(toDatabaseError(error) instanceof DatabaseDamaged))
       throw error
     console.error('database', error)
-    return openIntact(userId, aside + 1, open, tries + 1)
+    return openIntact(userId, fileIndex + 1, open, tries + 1)
   }
 }
 
-/** Opens a damaged file, if necessary with the first page of the new one. */
-async function openDamaged(userId: number, aside: number, open: OpenDatabase, newDatabase: Database): Promise<Database> {
+/** Opens a damaged file to read what is left. If its first page is damaged, uses that of the new database. */
+async function openDamaged(userId: number, fileIndex: number, open: OpenDatabase, newDatabase: Database): Promise<Database> {
   const [{ page }] = await newDatabase.all<{ page: string }>('SELECT hex(data) AS page FROM sqlite_dbpage WHERE pgno = 1').catch(() => [{ page: undefined }])
   let database: Database | undefined
   try {
-    database = await open(userId, aside)
+    database = await open(userId, fileIndex)
     await database.all('SELECT name FROM sqlite_master')
     return database
   }
@@ -62,17 +62,17 @@ async function openDamaged(userId: number, aside: number, open: OpenDatabase, ne
     await database?.close()
     if (!page)
       throw error
-    return open(userId, aside, page)
+    return open(userId, fileIndex, page)
   }
 }
 
-async function recoverData(userId: number, aside: number, open: OpenDatabase, newDatabase: Database): Promise<void> {
+async function recoverData(userId: number, fileIndex: number, open: OpenDatabase, newDatabase: Database): Promise<void> {
   try {
-    const former = await openDamaged(userId, aside, open, newDatabase)
-    await copyReadableData(former, newDatabase).finally(former.close)
+    const damagedDatabase = await openDamaged(userId, fileIndex, open, newDatabase)
+    await copyReadableData(damagedDatabase, newDatabase).finally(damagedDatabase.close)
   }
   catch (error) {
-    // Another tab is still writing to the file.
+    // Another tab still uses the damaged file: fail now, so that its data is recovered at the next attempt.
     if (error instanceof DatabaseBusy) {
       await newDatabase.close()
       throw error
@@ -86,13 +86,13 @@ async function recoverData(userId: number, aside: number, open: OpenDatabase, ne
  * be read.
  */
 export async function openOrRepair(userId: number, open: OpenDatabase): Promise<Database> {
-  const { aside: former, damaged: isDamaged } = fileStateOf(userId)
-  const { database, isNew, aside } = await openIntact(userId, isDamaged ? former + 1 : former, open)
-  if (aside > former)
-    await recoverData(userId, former, open, database)
-  // If the browser or phone has deleted the file, the mark that contacts are loaded is outdated.
-  if (aside > former || (isNew && getItem(`${userId}_FILLED`))) {
-    setItem(`${userId}_FILES`, { aside, lost: true })
+  const { aside: previousIndex, damaged: isDamaged } = fileStateOf(userId)
+  const { database, isNew, aside: fileIndex } = await openIntact(userId, isDamaged ? previousIndex + 1 : previousIndex, open)
+  if (fileIndex > previousIndex)
+    await recoverData(userId, previousIndex, open, database)
+  // A damaged file was replaced, or the browser or phone has deleted the file: contacts and chats must be loaded again.
+  if (fileIndex > previousIndex || (isNew && getItem(`${userId}_FILLED`))) {
+    setItem(`${userId}_FILES`, { aside: fileIndex, lost: true })
     removeItem(`${userId}_FILLED`)
     damagedDatabaseOf.value = undefined
   }

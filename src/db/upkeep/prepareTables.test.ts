@@ -1,6 +1,6 @@
 import type { Database } from '../database'
 import { expect, it } from 'vitest'
-import { open } from '../drivers/memory'
+import { openMemoryDatabase } from '../drivers/memory'
 import { prepareTables } from './prepareTables'
 import { createFirstVersionFile } from './testing'
 
@@ -16,7 +16,7 @@ async function tablesOf(db: Database) {
 }
 
 it('migrates existing files to the current tables without losing data', async () => {
-  const [db, fresh] = [await createFirstVersionFile(951), await open(952)]
+  const [db, fresh] = [await createFirstVersionFile(951), await openMemoryDatabase(952)]
   const before = await rowsOf(db)
   expect(await prepareTables(db)).toBe(false)
   expect(await prepareTables(fresh)).toBe(true)
@@ -44,7 +44,7 @@ it('applies each migration once, in order, in one transaction', async () => {
   expect(await db.all('SELECT messageId FROM Messages WHERE changed = 1')).toEqual([{ messageId: 1 }])
 
   // A new file starts with the current tables.
-  const fresh = await open(954)
+  const fresh = await openMemoryDatabase(954)
   await prepareTables(fresh, steps)
   await prepareTables(fresh, steps)
 })

@@ -21,7 +21,7 @@ function createTable({ name, columns, uniqueTogether, indexes = {} }: TableDefin
   return [
     `CREATE TABLE IF NOT EXISTS ${name} (${Object.entries(columns).map(defineColumn).join(', ')})`,
     ...uniqueTogether ? [`CREATE UNIQUE INDEX IF NOT EXISTS ${name}_I ON ${name} (${uniqueTogether.join(', ')})`] : [],
-    ...Object.entries(indexes).map(([index, what]) => `CREATE INDEX IF NOT EXISTS ${index} ON ${name} ${what}`),
+    ...Object.entries(indexes).map(([indexName, expressions]) => `CREATE INDEX IF NOT EXISTS ${indexName} ON ${name} ${expressions}`),
   ].map(sql => ({ sql }))
 }
 
@@ -30,9 +30,9 @@ export function prepareTables(database: Database, migrations = MIGRATIONS, table
   return database.transaction(async (tx) => {
     const isNew = !(await tx.all('SELECT name FROM sqlite_master LIMIT 1')).length
     const [{ user_version: appliedCount }] = await tx.all<{ user_version: number }>('PRAGMA user_version')
-    const missing = isNew ? [] : migrations.slice(appliedCount)
-    await tx.batch([...missing.flat().map(sql => ({ sql })), ...tables.flatMap(createTable)])
-    // A file of a newer app keeps its higher count.
+    const pendingMigrations = isNew ? [] : migrations.slice(appliedCount)
+    await tx.batch([...pendingMigrations.flat().map(sql => ({ sql })), ...tables.flatMap(createTable)])
+    // A newer app may have applied more migrations to the file: keep its higher count.
     if (appliedCount < migrations.length)
       await tx.all(`PRAGMA user_version = ${migrations.length}`)
     return isNew

@@ -1,10 +1,10 @@
 import type { Database } from '../database'
 import { readFileSync } from 'node:fs'
-import { open } from '../drivers/memory'
+import { openMemoryDatabase } from '../drivers/memory'
 
 /** Creates a database file like the first published version of the app. */
 export async function createFirstVersionFile(userId: number): Promise<Database> {
-  const db = await open(userId)
+  const db = await openMemoryDatabase(userId)
   const sql = readFileSync('src/db/upkeep/first.sql', 'utf8')
   await db.batch(sql.trimEnd().split(/;\n/).map(statement => ({ sql: statement.replace(/;$/, '') })))
   return db

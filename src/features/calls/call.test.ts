@@ -6,9 +6,9 @@ import { ACTION } from '@/wire/packets'
 import { GroupCall } from './groupCall'
 import { PairCall } from './pairCall'
 
-vi.mock('@/platform/storage', () => ({ getStorage() {}, setStorage() {}, removeStorage() {} }))
+vi.mock('@/platform/storage', () => ({ getStoredValue() {}, setStoredValue() {}, removeStoredValue() {} }))
 const sound = { kind: 'audio', enabled: true, stop() {} }
-vi.mock('@/platform/captureMedia', () => ({ captureMedia: async () => [sound] }))
+vi.mock('@/platform/mediaCapture', () => ({ captureMediaTracks: async () => [sound] }))
 vi.mock('@/platform/background', () => ({ keepRunningInBackground: () => () => {} }))
 vi.mock('@/api/webrtc', () => ({ callVoice: vi.fn(async () => {}), cancelCall: vi.fn(), voiceSwitch: vi.fn(async () => {}) }))
 

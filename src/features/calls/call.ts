@@ -1,12 +1,12 @@
-import type { CallRecord } from './callRecords'
+import type { CallRecordContent } from './callRecords'
 import type { CallEvent, CallOutcome, CallStateMachine, CallStep } from './stateMachine'
-import type { PictureSize } from '@/features/media/ownMedia'
+import type { CameraResolution } from '@/features/media/ownMedia'
 import type { SocketPacket } from '@/wire/packet'
 import type { Signal } from '@/wire/signal'
 import { effectScope, shallowReactive, watch } from 'vue'
 import { isRefusal } from '@/api/client'
 import { FindUserById } from '@/api/friend'
-import { readJson } from '@/common/json'
+import { tryParseJson } from '@/common/json'
 import { findUser } from '@/data/people/users'
 import { database } from '@/db/currentDatabase'
 import { OwnDevices } from '@/features/media/ownMedia'
@@ -15,14 +15,14 @@ import { toast } from '@/frame/overlays'
 import { waitForNetworkOrTimeout } from '@/frame/waitForNetwork'
 import { getPermissionState } from '@/platform/permissions'
 import { useUser } from '@/store/user'
-import { saveCallRecord, storePendingRecord } from './callRecords'
+import { saveCallRecord, storePendingCallRecord } from './callRecords'
 import { formatCallDuration } from './formatCallDuration'
 import { NO_DEVICE, OUTCOMES, startCallStateMachine } from './stateMachine'
 
 export type CallKind = 'voice' | 'video'
 
 /** Another participant of the call */
-export interface CallMember {
+export interface CallParticipant {
   readonly id: number
   name: string
   status: 'rings' | 'in' | 'busy' | 'refused' | 'left' | 'silent'
@@ -30,8 +30,8 @@ export interface CallMember {
   peer?: Peer
 }
 
-export interface CallState {
-  /** Undefined once the call has ended */
+export interface CallProgress {
+  /** The current step; undefined once the call has ended */
   step?: CallStep
   /** How long the participants have been talking */
   seconds: number
@@ -39,13 +39,16 @@ export interface CallState {
   end?: CallOutcome
 }
 
-/** How long the end of a call is sent again: as long as the other phones could ring */
+/** How long the app keeps trying to tell the server that a call has ended: the other phones may ring that long */
 const END_TIMEOUT_MS = 60_000
-/** How long starting or answering a call waits for the network */
+/** How long the request that starts or answers a call is retried while the network fails */
 const START_TIMEOUT_MS = 10_000
 const RETRY_DELAY_MS = 2000
 
-/** The latest call for each `serverKey`. A late hang-up for an earlier call must not end this one. */
+/**
+ * The latest call for each `serverKey`. Once there is a newer call, the end of an earlier one is no longer sent again:
+ * the server would end the newer call.
+ */
 const latestCalls = new Map<string, Call>()
 
 /** Only these fields of an ICE candidate are sent to the server. */
@@ -58,11 +61,11 @@ export function serializeSignal(signal: Signal): string {
 export function parseSignal(kind: Signal['kind'], content: unknown): Signal | undefined {
   if (kind !== 'ice')
     return { kind, sdp: String(content ?? '') }
-  const candidate = readJson<RTCIceCandidateInit>(content)
+  const candidate = tryParseJson<RTCIceCandidateInit>(content)
   return candidate && { kind, candidate }
 }
 
-/** Asks the server for names that aren't stored here: customer service also talks to people without being their contact. */
+/** Returns a user's name, if necessary from the server: customer service also talks to people who aren't contacts. */
 async function fetchName(id: number): Promise<string> {
   const name = (await findUser(id))?.name
   return name || ((await FindUserById(id)).data?.name ?? '')
@@ -73,15 +76,15 @@ async function fetchName(id: number): Promise<string> {
  * them. Subclasses define the requests to the server and the record that is saved.
  */
 export abstract class Call {
-  readonly state = shallowReactive<CallState>({ seconds: 0 })
-  readonly members = shallowReactive(new Map<number, CallMember>())
+  readonly state = shallowReactive<CallProgress>({ seconds: 0 })
+  readonly members = shallowReactive(new Map<number, CallParticipant>())
   readonly devices: OwnDevices
 
-  /** Effects that run until the call ends */
+  /** Holds the watchers that stop when the call ends */
   protected readonly scope = effectScope(true)
   private readonly machine: CallStateMachine
   private clock?: ReturnType<typeof setInterval>
-  /** The packet that announced the call, if it came in */
+  /** For incoming calls: the packet that announced the call */
   invitation?: SocketPacket
   /** Resolves when the call's record has been saved. */
   recordSaved: Promise<void> = Promise.resolve()
@@ -91,7 +94,7 @@ export abstract class Call {
   protected pendingRequest: Promise<unknown> = Promise.resolve()
 
   /** `serverKey`: how the server identifies the call, by the other user's id or by the group call's tag */
-  constructor(readonly kind: CallKind, readonly isCaller: boolean, protected readonly me: number, private readonly serverKey: string, size: PictureSize) {
+  constructor(readonly kind: CallKind, readonly isCaller: boolean, protected readonly me: number, private readonly serverKey: string, size: CameraResolution) {
     this.devices = new OwnDevices(size)
     this.hasCamera = kind === 'video'
     latestCalls.set(serverKey, this)
@@ -105,7 +108,7 @@ export abstract class Call {
   protected abstract accept(): Promise<unknown>
   protected abstract send(uid: number, signal: Signal): Promise<unknown>
   protected abstract sendEnd(how: NonNullable<CallOutcome['notify']>): Promise<unknown>
-  protected abstract createRecord(result: NonNullable<CallOutcome['result']>, by: 0 | 1, callTime: string): CallRecord
+  protected abstract createRecord(result: NonNullable<CallOutcome['result']>, by: 0 | 1, callTime: string): CallRecordContent
 
   get isVideo(): boolean {
     return this.kind === 'video'
@@ -125,7 +128,7 @@ export abstract class Call {
       return
     this.hasCamera = hasCamera && this.isVideo
     this.dispatch('answer')
-    // If the microphone was never allowed, the user may still refuse it: accepts the call only once it is open.
+    // If the microphone isn't permitted yet, the user may still refuse it: accepts the call only once it is open.
     const opening = this.openDevices()
     if (await getPermissionState('microphone') !== 'granted' && !await opening)
       return
@@ -141,7 +144,7 @@ export abstract class Call {
     this.machine.dispatch(event)
   }
 
-  protected connect(member: CallMember): Peer {
+  protected connect(member: CallParticipant): Peer {
     const peer = new Peer({
       own: this.devices.media,
       hasPicture: this.isVideo,
@@ -154,7 +157,7 @@ export abstract class Call {
     return peer
   }
 
-  protected disconnect(member: CallMember): void {
+  protected disconnect(member: CallParticipant): void {
     member.peer?.close()
     if (member.peer)
       this.update(member, { peer: undefined })
@@ -168,13 +171,16 @@ export abstract class Call {
     return this.me > uid
   }
 
-  protected update(member: CallMember, changes: Partial<CallMember>): void {
+  protected update(member: CallParticipant, changes: Partial<CallParticipant>): void {
     Object.assign(member, changes)
   }
 
-  /** Prefers the user's own alias for the member; `name` is what the other devices have sent. */
-  protected addMember(id: number, name = ''): CallMember {
-    const member = shallowReactive<CallMember>({ id, name: useUser().aliasMap[id] || name, status: 'rings' })
+  /**
+   * Adds a member, named by the user's own alias for them, otherwise by `name`, which other devices have sent. Without
+   * either, loads the name.
+   */
+  protected addMember(id: number, name = ''): CallParticipant {
+    const member = shallowReactive<CallParticipant>({ id, name: useUser().aliasMap[id] || name, status: 'rings' })
     this.members.set(id, member)
     if (!member.name)
       fetchName(id).then(name => member.name = name).catch(error => console.debug('name', error))
@@ -201,7 +207,7 @@ export abstract class Call {
     catch (error) {
       console.debug('devices', error)
       this.dispatch('noDevice')
-      // The call may be connected before the devices fail: the user must learn that nobody can hear them.
+      // A call that is already connected continues without the microphone: tells the user, whom nobody can hear.
       if (this.state.step)
         toast(NO_DEVICE)
       return false
@@ -225,34 +231,34 @@ export abstract class Call {
   }
 
   private onOutcome(end: CallOutcome): void {
-    const { notify, result, by, message: say } = end
+    const { notify, result, by, message: endMessage } = end
     clearInterval(this.clock)
     this.state.end = end
     this.state.step = undefined
     this.scope.stop()
     this.devices.close()
     this.members.forEach(({ peer }) => peer?.close(this.state.seconds))
-    if (say)
-      toast(say)
-    const failed = (what: string) => (error: unknown) => console.debug(what, error)
+    if (endMessage)
+      toast(endMessage)
+    const logFailure = (what: string) => (error: unknown) => console.debug(what, error)
     if (notify)
-      this.pendingRequest.catch(() => {}).then(() => this.retryUntilAcknowledged(() => this.sendEnd(notify), END_TIMEOUT_MS, () => latestCalls.get(this.serverKey) === this)).catch(failed('farewell'))
+      this.pendingRequest.catch(() => {}).then(() => this.retryUntilAcknowledged(() => this.sendEnd(notify), END_TIMEOUT_MS, () => latestCalls.get(this.serverKey) === this)).catch(logFailure('farewell'))
     if (result)
-      this.recordSaved = this.saveRecord(result, by!).catch(failed('call record'))
+      this.recordSaved = this.saveRecord(result, by!).catch(logFailure('call record'))
   }
 
   /**
-   * Retries a request whose response got lost, as long as `isRelevant` returns true: the other phones ring or wait
-   * until they receive it.
+   * Sends a request, and sends it again while responses get lost, for at most `timeoutMs` and only while `isRelevant`
+   * returns true: the other phones ring or wait until the server has received it.
    */
   private async retryUntilAcknowledged(send: () => Promise<unknown>, timeoutMs: number, isRelevant: () => boolean): Promise<void> {
-    const until = performance.now() + timeoutMs
+    const deadline = performance.now() + timeoutMs
     for (;;) {
       try {
         return void await send()
       }
       catch (error) {
-        if (isRefusal(error) || performance.now() > until)
+        if (isRefusal(error) || performance.now() > deadline)
           throw error
       }
       await waitForNetworkOrTimeout(RETRY_DELAY_MS)
@@ -269,8 +275,8 @@ export abstract class Call {
     const db = database()
     let { seconds } = this.state
     const write = (length: number) => this.createRecord(result, by, length ? formatCallDuration(length) : '')
-    // Stored at once, in case the app is closed together with the call; the next start completes the record.
-    const { note, forget } = storePendingRecord(write(seconds), db.userId, this.invitation)
+    // Keeps the record in the key-value storage until the database has saved it: the app may be closed before.
+    const { pendingRecord, removePending } = storePendingCallRecord(write(seconds), db.userId, this.invitation)
     if (seconds && by === 1) {
       await new Promise(resolve => setTimeout(resolve, CLOSE_DELAY_MS))
       const [theirSeconds] = [...this.members.values()].map(({ peer }) => peer?.state.seconds)
@@ -279,7 +285,7 @@ export abstract class Call {
     }
     if (db.closed)
       return
-    await saveCallRecord({ ...note, record: write(seconds) }, db)
-    forget()
+    await saveCallRecord({ ...pendingRecord, record: write(seconds) }, db)
+    removePending()
   }
 }

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { attendeesOf, callPeriodOf } from './callRecords'
+import { callAttendeesOf, computeCallPeriod } from './callRecords'
 import { formatCallDuration } from './formatCallDuration'
 
 it.each([
@@ -14,10 +14,10 @@ it.each([
   ['', 0, '0分0秒'],
   ['01分02秒', 0, '01分02秒'],
 ])('computes start and duration of a call saved as "%s"', (callTime, before, length) =>
-  expect(callPeriodOf({ callTime, createTime: 5_000_000 })).toEqual({ begin: 5_000_000 - before, length }))
+  expect(computeCallPeriod({ callTime, createTime: 5_000_000 })).toEqual({ begin: 5_000_000 - before, length }))
 
 it('parses member lists written by other apps', () => {
-  expect(attendeesOf({ memberList: '{"1":"陈雨","x":"?","2":{"toString":1}}' })).toEqual([{ id: 1, name: '陈雨' }, { id: 2, name: '' }])
-  expect(attendeesOf({ memberList: 'nothing' })).toEqual([])
-  expect(attendeesOf({ memberList: JSON.stringify({ 3: '\u202Egnp.exe' }) })).toEqual([{ id: 3, name: 'gnp.exe' }])
+  expect(callAttendeesOf({ memberList: '{"1":"陈雨","x":"?","2":{"toString":1}}' })).toEqual([{ id: 1, name: '陈雨' }, { id: 2, name: '' }])
+  expect(callAttendeesOf({ memberList: 'nothing' })).toEqual([])
+  expect(callAttendeesOf({ memberList: JSON.stringify({ 3: '\u202Egnp.exe' }) })).toEqual([{ id: 3, name: 'gnp.exe' }])
 })

@@ -5,23 +5,23 @@ import type { CallRow } from '@/data/types'
 import type { SocketPacket } from '@/wire/packet'
 import type { CallMemberMap } from '@/wire/webrtc'
 import { sameId } from '@/common/ids'
-import { readJson } from '@/common/json'
+import { tryParseJson } from '@/common/json'
 import { serverNow } from '@/common/time/serverTime'
 import { twoDigits } from '@/common/time/time'
-import { cleanName } from '@/common/untrusted'
+import { removeDirectionMarks } from '@/common/untrusted'
 import { siteinfo } from '@/config/siteinfo'
 import { isReply } from '@/data/chats/conversations'
 import { findCallRoomTag, inserCall, updateCall } from '@/data/messages/calls'
 import { GetMessageList } from '@/data/messages/history'
-import { markHandled } from '@/data/messages/inbox'
+import { markPacketsHandled } from '@/data/messages/inbox'
 import { assembleMessage } from '@/data/messages/messageRow'
 import { insertMessage } from '@/data/messages/messages'
 import { database } from '@/db/currentDatabase'
 import { DatabaseFull } from '@/db/database'
 import { emitAppEvent } from '@/frame/appEvents'
 import { getItem, setItem } from '@/store/cache'
-import { ACTION, packetKindOf } from '@/wire/packets'
-import { isCustomerService } from '../chats/customerService'
+import { ACTION, packetDefinitionOf } from '@/wire/packets'
+import { isConfirmedCustomerService } from '../chats/customerService'
 import { handleRtcMessage } from './callResult'
 
 /**
@@ -29,8 +29,8 @@ import { handleRtcMessage } from './callResult'
  * isn't a contact.
  */
 export async function saveCallInChat(end: CallEnd, peerName = '', db = database(), at = serverNow()): Promise<void> {
-  const title = peerName && JSON.stringify({ name: peerName, userType: isCustomerService(Number(end.peerId)) ? '1' : '3' })
-  // Server times are whole seconds: adds a millisecond, so that the call isn't sorted above an earlier message.
+  const title = peerName && JSON.stringify({ name: peerName, userType: isConfirmedCustomerService(Number(end.peerId)) ? '1' : '3' })
+  // The server's clock is only known to the second: makes sure that the call is sorted below the chat's last message.
   const { data: [last] } = await GetMessageList(end.peerId, ACTION.message, { limit: 1 }, db)
   const time = Math.max(at, (last?.timestamp ?? 0) + 1)
   const row = await assembleMessage({ ...handleRtcMessage(end, at), createTime: time, title }, end.direction === 0 ? 1 : 0, db)
@@ -39,14 +39,17 @@ export async function saveCallInChat(end: CallEnd, peerName = '', db = database(
   emitAppEvent('updateMessageList', { type: 'chat', id: Number(end.peerId) })
 }
 
-/** Actions of stored records for calls that nobody answered */
+/** Values of the column `action` for group calls that weren't answered */
 const MISSED_RECORD = '4'
 const UNANSWERED_RECORD = '5'
 
-/** The outcome of a group call. The last two come from the phone's call plug-in, whose user has already seen the call. */
+/**
+ * The outcome of a group call. 'timedOut' and 'unanswered' come from the call plug-in, whose user has already seen the
+ * call: their records don't count as unread.
+ */
 type GroupCallResult = NonNullable<CallOutcome['result']> | 'timedOut' | 'unanswered'
 
-/** The columns of a group call's record, by result */
+/** The columns of a group call's record that depend on its result */
 const RESULTS: Record<GroupCallResult, Pick<CallRow, 'action' | 'content' | 'unread'>> = {
   hangup: { action: ACTION.groupCallAccepted, content: '已接通', unread: 0 },
   rejectCall: { action: ACTION.groupCallRefused, content: '已拒绝', unread: 0 },
@@ -65,7 +68,7 @@ export interface GroupCallFacts {
   isVideo: boolean
 }
 
-/** Saves the record of a group call. A user who leaves and returns still gets only one record per call. */
+/** Saves the record of a group call, or updates the existing one: leaving and returning adds no second record. */
 export async function saveGroupCallRecord({ tag, host, people, isVideo }: GroupCallFacts, result?: GroupCallResult, callTime = '', db = database(), at = serverNow()): Promise<void> {
   const record = {
     ...result ? RESULTS[result] : UNKNOWN,
@@ -90,11 +93,11 @@ export async function saveGroupCallRecord({ tag, host, people, isVideo }: GroupC
 }
 
 /** What is saved after a call: a message in the chat, or a row in the list of group calls */
-export type CallRecord = { end: CallEnd, name: string } | { facts: GroupCallFacts, result: CallOutcome['result'], callTime: string }
+export type CallRecordContent = { end: CallEnd, name: string } | { facts: GroupCallFacts, result: CallOutcome['result'], callTime: string }
 
 interface PendingCallRecord {
-  record: CallRecord
-  /** Identifies the record, so that saving it twice creates only one row */
+  record: CallRecordContent
+  /** When the call ended, in server time. Also identifies the record, so that saving it twice creates only one row. */
   at: number
   /** The packet that announced the call. Marked as handled once the record is saved, so that the call doesn't count as missed. */
   invitation?: SocketPacket
@@ -102,7 +105,7 @@ interface PendingCallRecord {
 
 declare module '@/store/cache' {
   interface StoredValues {
-    /** Records of calls that had just ended and may not be in the database yet */
+    /** Records of ended calls that may not be in the database yet */
     [calls: `${Id}_CALL_NOTES`]: PendingCallRecord[]
   }
 }
@@ -113,28 +116,31 @@ export async function saveCallRecord({ record, at, invitation }: PendingCallReco
   else
     await saveGroupCallRecord(record.facts, record.result, record.callTime, db, at)
   if (invitation)
-    await markHandled([invitation])
+    await markPacketsHandled([invitation])
 }
 
-/** Stores the record in the key-value storage, which is immediate: the app may be closed before the database has saved it. */
-export function storePendingRecord(record: CallRecord, me: number, invitation?: SocketPacket) {
+/**
+ * Keeps a call's record in the key-value storage, which is immediate: the app may be closed before the database has
+ * saved it. Call `removePending` once it has.
+ */
+export function storePendingCallRecord(record: CallRecordContent, me: number, invitation?: SocketPacket) {
   const key = `${me}_CALL_NOTES` as const
-  const note: PendingCallRecord = { record, at: serverNow(), invitation }
-  setItem(key, [...getItem(key) ?? [], note])
-  return { note, forget: () => removePendingRecord(note, me) }
+  const pendingRecord: PendingCallRecord = { record, at: serverNow(), invitation }
+  setItem(key, [...getItem(key) ?? [], pendingRecord])
+  return { pendingRecord, removePending: () => removePendingRecord(pendingRecord, me) }
 }
 
-function removePendingRecord(note: PendingCallRecord, me: number): void {
+function removePendingRecord(pendingRecord: PendingCallRecord, me: number): void {
   const key = `${me}_CALL_NOTES` as const
-  setItem(key, (getItem(key) ?? []).filter(({ at }) => at !== note.at))
+  setItem(key, (getItem(key) ?? []).filter(({ at }) => at !== pendingRecord.at))
 }
 
-/** Saves the records that the last run of the app didn't get into the database. */
-export async function savePendingCallRecords(): Promise<void> {
+/** Runs when the app starts: saves the call records that the last run of the app couldn't get into the database. */
+export async function flushPendingCallRecords(): Promise<void> {
   const db = database()
-  for (const note of getItem(`${db.userId}_CALL_NOTES`) ?? []) {
+  for (const pendingRecord of getItem(`${db.userId}_CALL_NOTES`) ?? []) {
     try {
-      await saveCallRecord(note, db)
+      await saveCallRecord(pendingRecord, db)
     }
     catch (error) {
       console.error('call record', error)
@@ -142,22 +148,22 @@ export async function savePendingCallRecords(): Promise<void> {
       if (error instanceof DatabaseFull)
         return
     }
-    removePendingRecord(note, db.userId)
+    removePendingRecord(pendingRecord, db.userId)
   }
 }
 
 /** Returns the tag of a group call from `extra`, which is either the tag alone or JSON that also lists the sender's devices. */
-export const callTagOf = ({ extra }: SocketPacket): string => readJson<{ tag?: string }>(extra)?.tag ?? String(extra ?? '')
+export const parseGroupCallTag = ({ extra }: SocketPacket): string => tryParseJson<{ tag?: string }>(extra)?.tag ?? String(extra ?? '')
 
 const MISSED = 0
 
-/** Whether an invitation arrived too late to be answered */
+/** Whether the packet is an invitation to a call that can no longer be answered */
 export const isMissedInvitation = ({ state }: SocketPacket): boolean => sameId(state, MISSED)
 
-/** Saves a missed group call. Missed one-to-one calls are messages in the chat. */
+/** Saves the record of a missed group call. Ignores one-to-one calls, which are recorded as messages in the chat. */
 export async function saveMissedGroupCall(packet: SocketPacket): Promise<void> {
-  if (callTagOf(packet) && packetKindOf(packet)?.later === 'missedGroupCall')
-    await saveGroupCallRecord({ tag: callTagOf(packet), host: Number(packet.sender), people: parseMemberNames(packet.content), isVideo: packet.action === ACTION.groupVideoCall }, 'missed')
+  if (parseGroupCallTag(packet) && packetDefinitionOf(packet)?.later === 'missedGroupCall')
+    await saveGroupCallRecord({ tag: parseGroupCallTag(packet), host: Number(packet.sender), people: parseMemberNames(packet.content), isVideo: packet.action === ACTION.groupVideoCall }, 'missed')
 }
 
 const STATUS_LABELS: Record<string, { text: string, tone: 'good' | 'bad' | 'plain' }> = {
@@ -168,7 +174,7 @@ const STATUS_LABELS: Record<string, { text: string, tone: 'good' | 'bad' | 'plai
   [UNANSWERED_RECORD]: { text: '未接听', tone: 'plain' },
 }
 
-export const callStatusOf = ({ action }: Pick<CallRow, 'action'>) => STATUS_LABELS[action]
+export const callStatusLabelOf = ({ action }: Pick<CallRow, 'action'>) => STATUS_LABELS[action]
 
 export interface CallAttendee {
   id: number
@@ -179,15 +185,18 @@ const MAX_NAME_LENGTH = 50
 
 /** Parses the member names of a packet or record; skips invalid entries. */
 export function parseMemberNames(text: unknown): CallMemberMap {
-  const pairs = Object.entries(readJson<CallMemberMap>(text) ?? {}).filter(([id]) => Number(id) > 0).slice(0, siteinfo.rtcGroupMemberLimit)
-  return Object.fromEntries(pairs.map(([id, name]) => [id, typeof name === 'string' ? cleanName(name).slice(0, MAX_NAME_LENGTH) : '']))
+  const pairs = Object.entries(tryParseJson<CallMemberMap>(text) ?? {}).filter(([id]) => Number(id) > 0).slice(0, siteinfo.rtcGroupMemberLimit)
+  return Object.fromEntries(pairs.map(([id, name]) => [id, typeof name === 'string' ? removeDirectionMarks(name).slice(0, MAX_NAME_LENGTH) : '']))
 }
 
 export const callMemberNamesOf = ({ memberList }: Pick<CallRow, 'memberList'>): CallMemberMap => parseMemberNames(memberList)
-export const attendeesOf = (row: Pick<CallRow, 'memberList'>): CallAttendee[] => Object.entries(callMemberNamesOf(row)).map(([id, name]) => ({ id: Number(id), name }))
+export const callAttendeesOf = (row: Pick<CallRow, 'memberList'>): CallAttendee[] => Object.entries(callMemberNamesOf(row)).map(([id, name]) => ({ id: Number(id), name }))
 
-/** Start and duration of a call. Records are written when a call ends, so the start is computed. */
-export function callPeriodOf({ callTime, createTime }: Pick<CallRow, 'callTime' | 'createTime'>): { begin: number, length: string } {
+/**
+ * Returns when a call began, and its duration as text such as "5分03秒". Records only have the time when the call ended,
+ * so the start is computed.
+ */
+export function computeCallPeriod({ callTime, createTime }: Pick<CallRow, 'callTime' | 'createTime'>): { begin: number, length: string } {
   const [hours, minutes, seconds] = /^(\d+):(\d\d):(\d\d)$/.exec(callTime)?.slice(1).map(Number) ?? []
   if (seconds === undefined)
     return { begin: createTime, length: callTime || '0分0秒' }

@@ -17,7 +17,7 @@ export interface CallEnd {
   direction: 0 | 1
   /** "voice" or "video" for the caller, "voiced" or "videod" for the person called */
   type: string
-  /** Duration of the conversation, as displayed on the call page */
+  /** Duration of the conversation, such as "00:01:05" */
   callTime?: string
   userId: Id
   peerId: Id

@@ -5,8 +5,8 @@ import { sounds } from '@/frame/core'
 import { dismissQuestions } from '@/frame/overlays'
 import { navigate } from '@/frame/stack/stack'
 import { sendBufferTag } from '@/messaging/connection/connection'
-import { beforePageCloses } from '@/platform/appLifecycle'
-import { createPlayer } from '@/platform/player'
+import { runBeforeUnload } from '@/platform/appLifecycle'
+import { createAudioPlayer } from '@/platform/player'
 import { sessionState } from '@/session/sessionState'
 import { useUser } from '@/store/user'
 import { acquireCallSlot } from '../media/callSlot'
@@ -16,7 +16,7 @@ import { PairCall } from './pairCall'
 /** The call in which this device rings or takes part; at most one at a time */
 export const currentCall = shallowRef<Call>()
 
-const player = createPlayer({ playing() {}, ended() {}, failed() {} })
+const player = createAudioPlayer({ playing() {}, ended() {}, failed() {} })
 
 function updateRingtone(call: Call): void {
   const { step } = call.state
@@ -27,14 +27,17 @@ function updateRingtone(call: Call): void {
 
 const UNANSWERED_STEPS = ['opening', 'inviting', 'calling', 'ringing']
 
-/** Shows an incoming one-to-one call in a popup above all pages. */
+/** Shows a popup above all pages while an incoming one-to-one call rings, and hides it afterwards. */
 function updateIncomingCallPopup(call: Call): void {
   const isShown = call.state.step === 'ringing' && call instanceof PairCall
   useUser().specia = isShown ? { type: call.kind, id: call.peer.id, show: true } : { show: false }
 }
 
-/** Makes this the current call, which holds the call slot until it ends. */
-export function setCurrentCall(call: Call): void {
+/**
+ * Makes this the current call until it ends: acquires the call slot, plays the ringtone, and shows the popup for an
+ * incoming one-to-one call.
+ */
+export function activateCall(call: Call): void {
   const callSlot = acquireCallSlot(call instanceof PairCall ? call.peer.id : undefined)
   currentCall.value = call
   if (call instanceof GroupCall)
@@ -49,8 +52,8 @@ export function setCurrentCall(call: Call): void {
     }
     callSlot?.release()
     queueMicrotask(() => stopWatching())
-    const { by, message: say } = call.state.end ?? {}
-    if (by === 0 && !say)
+    const { by, message: endMessage } = call.state.end ?? {}
+    if (by === 0 && !endMessage)
       player.play(sounds.close)
     if (call instanceof GroupCall)
       sendBufferTag('')
@@ -72,5 +75,5 @@ export function openCallPage(call: Call, method: 'navigateTo' | 'redirectTo' = '
 }
 
 // Reloading the app ends a call, except one that still rings: it can be answered afterwards, or on another device.
-beforePageCloses(() => currentCall.value?.state.step !== 'ringing' && currentCall.value?.leave())
+runBeforeUnload(() => currentCall.value?.state.step !== 'ringing' && currentCall.value?.leave())
 watch(() => sessionState.phase, phase => phase === 'out' && currentCall.value?.leave())

@@ -1,5 +1,5 @@
-import type { CallKind, CallMember } from './call'
-import type { CallRecord } from './callRecords'
+import type { CallKind, CallParticipant } from './call'
+import type { CallRecordContent } from './callRecords'
 import type { CallEvent, CallOutcome } from './stateMachine'
 import type { DeviceState } from '@/features/media/peer'
 import type { SocketPacket } from '@/wire/packet'
@@ -9,7 +9,7 @@ import { onScopeDispose, shallowReactive, watch } from 'vue'
 import * as api from '@/api/webrtc'
 import { ACTION } from '@/wire/packets'
 import { Call, parseSignal, serializeSignal } from './call'
-import { callTagOf, parseMemberNames } from './callRecords'
+import { parseGroupCallTag, parseMemberNames } from './callRecords'
 
 const CALL_EVENTS: Record<string, CallEvent> = {
   [ACTION.groupCallCancelled]: 'cancelled',
@@ -18,17 +18,19 @@ const CALL_EVENTS: Record<string, CallEvent> = {
   [ACTION.groupCallRefusedElsewhere]: 'refusedElsewhere',
 }
 const SIGNALS: Record<string, Signal['kind']> = { [ACTION.groupCallOffer]: 'offer', [ACTION.groupCallAnswer]: 'answer', [ACTION.groupCallIce]: 'ice' }
-const LEFT_STATUS: Record<string, CallMember['status']> = { [ACTION.groupCallRefused]: 'refused', [ACTION.groupCallBusy]: 'busy', [ACTION.groupCallLeft]: 'left', [ACTION.groupCallSilent]: 'silent' }
+const LEFT_STATUS: Record<string, CallParticipant['status']> = { [ACTION.groupCallRefused]: 'refused', [ACTION.groupCallBusy]: 'busy', [ACTION.groupCallLeft]: 'left', [ACTION.groupCallSilent]: 'silent' }
 const DEVICE_SWITCHES: Record<string, keyof DeviceState> = { [ACTION.groupCallMicrophone]: 'isMicrophoneOn', [ACTION.groupCallCamera]: 'isCameraOn' }
 
 export const ALL_DEVICES_ON: DeviceState = { isMicrophoneOn: true, isCameraOn: true, isSharing: false }
 
-/** Sharp enough for a tile, and small enough to be sent to eight people */
+/**
+ * Size of the video that the user sends: sharp enough for a member's tile, and small enough to be sent to eight people
+ */
 const VIDEO_SIZE = { width: 480, height: 360 }
 const MEMBER_RINGING_MS = 60_000
 /**
- * How long a member's connection may be interrupted before the member is removed. The user's own connection gets less,
- * so that the app names it as the cause.
+ * How long a member's connection may be interrupted before the member is removed. Longer than the call's own limit: if
+ * the user's network fails, the call ends first and names that as the reason.
  */
 const MEMBER_TIMEOUT_MS = 20_000
 
@@ -61,7 +63,7 @@ export class GroupCall extends Call {
     this.gid = gid
     this.names = { ...people, [me.id]: people[me.id] ?? me.name }
     this.markAsRinging(people)
-    // At first only the caller has joined.
+    // An incoming call begins with only the caller in it.
     if (host !== me.id)
       this.setStatus(this.getOrAddMember(host), 'in')
     const { media } = this.devices
@@ -82,7 +84,7 @@ export class GroupCall extends Call {
   }
 
   receive(packet: SocketPacket): boolean {
-    if (callTagOf(packet) !== this.tag)
+    if (parseGroupCallTag(packet) !== this.tag)
       return false
     const { action } = packet
     if (CALL_EVENTS[action])
@@ -108,7 +110,7 @@ export class GroupCall extends Call {
     this.dispatch('invited')
   }
 
-  async callAgain({ id, name }: CallMember): Promise<void> {
+  async callAgain({ id, name }: CallParticipant): Promise<void> {
     await api.groupRecall(this.tag, this.code, this.people, id)
     this.markAsRinging({ [id]: name })
     this.dispatch('invited')
@@ -135,7 +137,7 @@ export class GroupCall extends Call {
     return { cancel: api.cancelCalls, reject: api.rejectCalls, hangup: api.quitCalls, finish: api.finishCalls, timeout: api.timeoutCalls }[how](this.tag)
   }
 
-  protected createRecord(result: NonNullable<CallOutcome['result']>, _: 0 | 1, callTime: string): CallRecord {
+  protected createRecord(result: NonNullable<CallOutcome['result']>, _: 0 | 1, callTime: string): CallRecordContent {
     const { tag, host, people, isVideo } = this
     return { facts: { tag, host, people, isVideo }, result, callTime }
   }
@@ -150,9 +152,9 @@ export class GroupCall extends Call {
   }
 
   /** Returns a member; adds the member first if no packet has announced them. */
-  private getOrAddMember = (id: number): CallMember => this.members.get(id) ?? this.addMember(id, this.names[id])
+  private getOrAddMember = (id: number): CallParticipant => this.members.get(id) ?? this.addMember(id, this.names[id])
 
-  private receiveFromMember(member: CallMember, action: string, content: SocketPacket['content']): void {
+  private receiveFromMember(member: CallParticipant, action: string, content: SocketPacket['content']): void {
     const isIn = this.state.step && this.state.step !== 'ringing'
     if (member.id === this.me)
       return
@@ -175,8 +177,11 @@ export class GroupCall extends Call {
     }
   }
 
-  /** The member who joined first makes the offer, but only after this user's acceptance was sent: the server forwards nothing before. */
-  private async offerConnection(member: CallMember): Promise<void> {
+  /**
+   * Connects to a member who has just joined. Waits until this user's own acceptance was sent, because the server
+   * forwards nothing before.
+   */
+  private async offerConnection(member: CallParticipant): Promise<void> {
     const peer = this.connect(member)
     await this.pendingRequest.catch(() => {})
     await peer.connect()
@@ -196,15 +201,15 @@ export class GroupCall extends Call {
     }
   }
 
-  private setStatus(member: CallMember, status: CallMember['status']): void {
+  private setStatus(member: CallParticipant, status: CallParticipant['status']): void {
     clearTimeout(this.timers.get(member.id))
     this.update(member, { status })
   }
 
-  private removeMember(member: CallMember, status: CallMember['status']): void {
+  private removeMember(member: CallParticipant, status: CallParticipant['status']): void {
     this.disconnect(member)
     this.setStatus(member, status)
-    // Without the host nobody could undo "mute all": allows the microphone again, but leaves it off until the user
+    // When the host has left, nobody can undo "mute all": allows the microphone again, but leaves it off until the user
     // turns it on.
     if (member.id === this.host && this.devices.media.isSilenced) {
       this.devices.setMicrophone(false)
@@ -215,7 +220,7 @@ export class GroupCall extends Call {
 
   protected override updateFromConnections(): void {
     const members = [...this.members.values()]
-    // The call keeps ringing for members who haven't answered yet.
+    // Nobody is connected yet: keeps calling as long as a member may still answer.
     if (this.state.step === 'calling' && !members.some(({ peer }) => peer))
       return members.some(({ status }) => status === 'rings' || status === 'in') ? undefined : this.dispatch('alone')
     for (const member of this.members.values()) {

@@ -5,12 +5,12 @@ import * as api from '@/api/webrtc'
 import { callPlugin } from '@/platform/callPlugin'
 import { useUser } from '@/store/user'
 import { acquireCallSlot } from '../media/callSlot'
-import { joinMeeting, startQuickMeeting } from '../meetings/startMeeting'
+import { joinMeeting, openQuickMeetingSetup } from '../meetings/startMeeting'
 import * as records from './callRecords'
 import { checkNativeCall, formatSeconds, handleListenNative } from './nativeRtc'
-import { pickFriendsToCall } from './startCall'
+import { openFriendCallPicker } from './startCall'
 
-vi.mock('@/platform/storage', () => ({ getStorage() {}, setStorage() {}, removeStorage() {} }))
+vi.mock('@/platform/storage', () => ({ getStoredValue() {}, setStoredValue() {}, removeStoredValue() {} }))
 vi.mock('@/platform/callPlugin', () => {
   const work = () => vi.fn(async () => {})
   return { callPlugin: { onWebrtcEventMessage: work(), onSingleIncomingCall: work(), onRoomIncomingCall: work(), callRoomVoice: work(), onCreateMeeting: work(), onJoinMeeting: work() } }
@@ -51,13 +51,13 @@ it('passes calls to the plug-in, and reports busy to further callers', () => {
 
 it('refuses to start a call or a meeting while the user is on a live seat, because the room would hear it', async () => {
   const seat = acquireCallSlot()!
-  pickFriendsToCall('voice')
-  await startQuickMeeting()
+  openFriendCallPicker('voice')
+  await openQuickMeetingSetup()
   expect(await joinMeeting('123456789')).toBe(false)
   for (const work of [callPlugin!.callRoomVoice, callPlugin!.onCreateMeeting, callPlugin!.onJoinMeeting])
     expect(work).not.toHaveBeenCalled()
   seat.release()
-  await startQuickMeeting()
+  await openQuickMeetingSetup()
   expect(callPlugin!.onCreateMeeting).toHaveBeenCalledOnce()
 })
 

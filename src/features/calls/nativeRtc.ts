@@ -16,15 +16,15 @@ import { sendBufferTag } from '@/messaging/connection/connection'
 import { callPlugin } from '@/platform/callPlugin'
 import { sessionState } from '@/session/sessionState'
 import { useUser } from '@/store/user'
-import { ACTION, packetKindOf } from '@/wire/packets'
+import { ACTION, packetDefinitionOf } from '@/wire/packets'
 import { acquireCallSlot } from '../media/callSlot'
 import { createLivekitMessage } from '../meetings/meetingRecords'
 import { isMissedInvitation, parseMemberNames, saveCallInChat, saveGroupCallRecord, saveMissedGroupCall } from './callRecords'
 import { formatCallDuration } from './formatCallDuration'
 
 /**
- * On phones with the call plug-in, it displays calls and meetings; the app reports incoming calls to it and saves their
- * records.
+ * Whether this phone has the call plug-in, which then displays calls and meetings instead of the app's pages. The app
+ * reports incoming calls to it and saves their records.
  */
 export const isUIKitEnable = (): boolean => !!callPlugin
 
@@ -53,7 +53,10 @@ function releaseCallSlot(): void {
   callSlot = undefined
 }
 
-/** Acquires the call slot and starts a call or meeting in the plug-in; releases the slot if that fails. */
+/**
+ * Acquires the call slot and runs `start`, which starts a call or meeting in the plug-in or lets an incoming one ring
+ * there. Releases the slot if that fails.
+ */
 export async function startPluginCall(from: number, start: () => Promise<unknown>): Promise<void> {
   callSlot = acquireCallSlot(from)
   try {
@@ -94,16 +97,16 @@ export function connectCallPlugin(): void {
 export const callPersonByPlugin = (id: number, kind: CallKind): Promise<void> =>
   startPluginCall(id, () => (kind === 'voice' ? callPlugin!.callSingleVoice : callPlugin!.callSingleVideo)({ id }))
 
-/** Opens the plug-in's own list, in which the user picks friends to call. */
-export async function pickFriendsInPlugin(kind: CallKind): Promise<void> {
+/** Opens the plug-in's own list, in which the user picks friends. The plug-in then calls them. */
+export async function openPluginFriendPicker(kind: CallKind): Promise<void> {
   await (kind === 'voice' ? callPlugin!.callRoomVoice : callPlugin!.callRoomVideo)({ maximumNumber: MAX_PICKED, members: await fetchContacts() })
 }
 
 /** Calls the people of an earlier call again, whether they are friends or not. */
-export async function callGroupByPlugin(people: CallMemberMap, kind: CallKind): Promise<void> {
+export async function repeatGroupCallByPlugin(people: CallMemberMap, kind: CallKind): Promise<void> {
   const others = Object.entries(people).map(([id, name]) => toContact(Number(id), name)).filter(({ id }) => id !== useUser().user?.id)
-  const known = await fetchContacts()
-  const members = [...known, ...others.filter(({ id }) => !known.some(friend => friend.id === id))]
+  const friends = await fetchContacts()
+  const members = [...friends, ...others.filter(({ id }) => !friends.some(friend => friend.id === id))]
   await (kind === 'voice' ? callPlugin!.recallRoomVoice : callPlugin!.recallRoomVideo)({ maximumNumber: MAX_PICKED, idList: others.map(({ id }) => id), members })
 }
 
@@ -118,7 +121,7 @@ export function checkNativeCall(packet: SocketPacket): void {
   const user = useUser()
   const { sender, action, content, extra, timestamp } = packet
   const signal = { sender, action, content, extra, timestamp }
-  const { to, later } = packetKindOf(packet) ?? {}
+  const { to, later } = packetDefinitionOf(packet) ?? {}
   const isPairCall = later === 'missedCall'
   if (!isPairCall && later !== 'missedGroupCall') {
     if (to === 'calls')
@@ -129,7 +132,7 @@ export function checkNativeCall(packet: SocketPacket): void {
   }
   if (isMissedInvitation(packet))
     return void saveMissedGroupCall(packet)
-  // The same person calls again after restarting the app.
+  // The same person calls again after restarting the app: frees the slot that their previous call still holds.
   if (isPairCall && sameId(user.callId, sender))
     releaseCallSlot()
   if (user.onLine) {

@@ -3,12 +3,12 @@ import type { SocketPacket } from '@/wire/packet'
 import { watch } from 'vue'
 import { busyCall, busyCalls } from '@/api/webrtc'
 import { serverNow } from '@/common/time/serverTime'
-import { confirmNewPacket } from '@/messaging/connection/acknowledge'
+import { confirmNewPacket } from '@/messaging/connection/packetConfirmation'
 import { enqueuePacket } from '@/messaging/receiveQueue'
 import { useUser } from '@/store/user'
-import { ACTION, createPacketMatcher, packetKindOf } from '@/wire/packets'
-import { callTagOf, isMissedInvitation, parseMemberNames, saveMissedGroupCall } from './callRecords'
-import { currentCall, openCallPage, setCurrentCall } from './currentCall'
+import { ACTION, createPacketMatcher, packetDefinitionOf } from '@/wire/packets'
+import { isMissedInvitation, parseGroupCallTag, parseMemberNames, saveMissedGroupCall } from './callRecords'
+import { activateCall, currentCall, openCallPage } from './currentCall'
 import { GroupCall } from './groupCall'
 import { PairCall } from './pairCall'
 
@@ -24,15 +24,15 @@ const receivedInvitations = new Set<string>()
 
 function isNew({ id }: SocketPacket): boolean {
   const name = String(id ?? '')
-  const known = name !== '' && receivedInvitations.has(name)
+  const isDuplicate = name !== '' && receivedInvitations.has(name)
   receivedInvitations.add(name)
-  return !known
+  return !isDuplicate
 }
 
-/** Server times of ended calls by caller: the end of a call may arrive before its invitation. */
+/** When the latest call of each caller ended, in server time: the end of a call may arrive before its invitation. */
 const endedCalls = new Map<string, number>()
 const MAX_DELAY_MS = 60_000
-const callerKeyOf = (packet: SocketPacket) => `${packet.sender} ${packetKindOf(packet)?.later === 'missedGroupCall' || packetKindOf(packet)?.name.startsWith('groupCall') ? callTagOf(packet) : ''}`
+const callerKeyOf = (packet: SocketPacket) => `${packet.sender} ${packetDefinitionOf(packet)?.later === 'missedGroupCall' || packetDefinitionOf(packet)?.name.startsWith('groupCall') ? parseGroupCallTag(packet) : ''}`
 const endsCall = createPacketMatcher('callCancelled', 'callHungUp', 'groupCallCancelled', 'groupCallFinished')
 /** Whether the caller has ended the call before its invitation arrived, so that it mustn't ring. */
 const hasAlreadyEnded = (packet: SocketPacket) => {
@@ -58,7 +58,10 @@ function confirmAfterRinging(packet: SocketPacket, call: Call): void {
 
 const ignoreFailure = (answer: Promise<unknown>) => void answer.catch(error => console.debug('busy', error))
 
-/** Handles an invitation from one person. Returns the new call if this device now rings. */
+/**
+ * Handles an invitation to a one-to-one call. Returns the new call, or nothing if the invitation was ignored or
+ * answered with "busy".
+ */
 function onPairInvitation(packet: SocketPacket, kind: Call['kind'], me: number): Call | void {
   const from = Number(packet.sender)
   const call = currentCall.value
@@ -74,22 +77,22 @@ function onPairInvitation(packet: SocketPacket, kind: Call['kind'], me: number):
   if (useUser().onLine)
     return ignoreFailure(busyCall(from))
   const next = new PairCall(kind, false, me, from)
-  setCurrentCall(next)
-  // The camera opens only if the user had started a video call.
+  activateCall(next)
+  // Both users called each other: answers at once, with video only if this user had started a video call.
   if (isSimultaneous)
     next.answer(call.isVideo)
   return next
 }
 
 function onGroupInvitation(packet: SocketPacket, kind: Call['kind'], me: { id: number, name: string }): Call | void {
-  const tag = callTagOf(packet)
+  const tag = parseGroupCallTag(packet)
   const call = currentCall.value
   if (!tag || (call instanceof GroupCall && call.tag === tag))
     return
   if (useUser().onLine)
     return ignoreFailure(busyCalls(tag))
   const next = new GroupCall({ kind, isCaller: false, me, tag, host: Number(packet.sender), people: parseMemberNames(packet.content) })
-  setCurrentCall(next)
+  activateCall(next)
   openCallPage(next)
   return next
 }
@@ -111,7 +114,7 @@ export async function checkCall(packet: SocketPacket): Promise<void> {
   }
   if (!isNew(packet) || !(Number(packet.sender) > 0))
     return
-  // A missed one-to-one call is recorded as a message in the chat.
+  // Enqueues the invitation as that of a missed call, which is recorded as a message in the chat.
   if (!isMissedInvitation(packet) && hasAlreadyEnded(packet) && !invitation.isGroupCall)
     return enqueuePacket({ ...packet, state: 0 })
   if (isMissedInvitation(packet) || hasAlreadyEnded(packet)) {

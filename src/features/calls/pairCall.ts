@@ -1,10 +1,10 @@
-import type { CallKind, CallMember } from './call'
-import type { CallRecord } from './callRecords'
+import type { CallKind, CallParticipant } from './call'
+import type { CallRecordContent } from './callRecords'
 import type { CallEvent, CallOutcome } from './stateMachine'
 import type { SocketPacket } from '@/wire/packet'
 import type { Signal } from '@/wire/signal'
 import * as api from '@/api/webrtc'
-import { sameId, uniqueName } from '@/common/ids'
+import { createRandomId, sameId } from '@/common/ids'
 import { waitForNetworkOrTimeout } from '@/frame/waitForNetwork'
 import { ACTION } from '@/wire/packets'
 import { Call, parseSignal, serializeSignal } from './call'
@@ -20,21 +20,21 @@ const CALL_EVENTS: Record<string, CallEvent> = {
 }
 const SIGNALS: Record<string, Signal['kind']> = { [ACTION.callIce]: 'ice', [ACTION.callOffer]: 'offer', [ACTION.callAnswer]: 'answer' }
 
-/** Fills a phone's screen; a larger picture would only slow down weaker phones. */
+/** Size of the video that the user sends: fills a phone's screen; a larger one would only slow down weaker phones. */
 const VIDEO_SIZE = { width: 960, height: 540 }
 
 /**
- * An invitation that arrives sooner than this after the other person has accepted was sent before that: no app restarts
- * so quickly.
+ * The shortest time in which somebody can accept a call, restart the app and call again. An invitation that arrives
+ * sooner after the acceptance is an old one, sent before it.
  */
 const MIN_RESTART_MS = 5000
 const RETRY_DELAY_MS = 2000
 
 /** A call between two people */
 export class PairCall extends Call {
-  readonly peer: CallMember
+  readonly peer: CallParticipant
   /** Sent with each attempt, so that the server recognises a retry as the same call */
-  private readonly idempotencyKey = uniqueName()
+  private readonly idempotencyKey = createRandomId()
   private acceptedAt = -Infinity
   private acceptedServerTime = -Infinity
 
@@ -43,12 +43,12 @@ export class PairCall extends Call {
     this.peer = this.addMember(peer)
   }
 
-  /** Whether the caller still waits for an answer */
+  /** Whether this is an outgoing call that the other person hasn't answered yet */
   get isUnanswered(): boolean {
     return ['opening', 'inviting', 'calling'].includes(this.state.step ?? '')
   }
 
-  /** Whether an invitation from the other person was sent before they accepted this call, and is obsolete. */
+  /** Whether an invitation from the other person is obsolete, because it was sent before they accepted this call */
   isObsoleteInvitation({ timestamp }: SocketPacket): boolean {
     return this.isCaller && (Number(timestamp) <= this.acceptedServerTime || performance.now() - this.acceptedAt < MIN_RESTART_MS)
   }
@@ -79,7 +79,7 @@ export class PairCall extends Call {
     if (event && !(event === 'cancelled' && this.isCaller))
       this.dispatch(event)
     const signal = SIGNALS[action] && parseSignal(SIGNALS[action], content)
-    // Ignores connection data until the user has answered.
+    // Ignores WebRTC signals until the user has answered the call.
     if (signal && this.state.step && this.state.step !== 'ringing')
       (this.peer.peer ?? this.connect(this.peer)).receiveSignal(signal)
     return true
@@ -120,7 +120,7 @@ export class PairCall extends Call {
       await api.hangup(id)
   }
 
-  protected createRecord(result: NonNullable<CallOutcome['result']>, by: 0 | 1, callTime: string): CallRecord {
+  protected createRecord(result: NonNullable<CallOutcome['result']>, by: 0 | 1, callTime: string): CallRecordContent {
     return {
       name: this.peer.name,
       end: {

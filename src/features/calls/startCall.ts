@@ -1,16 +1,16 @@
 import type { CallKind } from './call'
 import type { Id } from '@/common/ids'
 import type { CallMemberMap } from '@/wire/webrtc'
-import { sameId, uniqueName } from '@/common/ids'
+import { createRandomId, sameId } from '@/common/ids'
 import { findMembers } from '@/data/people/groups'
 import { hidePermissionCard, PERMISSION_CARD_INDEX, storage_space_text } from '@/frame/above/permissions'
 import { jump_url } from '@/frame/navigation'
 import { createPageGuard } from '@/frame/pageGuard'
 import { useUser } from '@/store/user'
 import { ensureNotInCall } from '../media/callSlot'
-import { openCallPage, setCurrentCall } from './currentCall'
+import { activateCall, openCallPage } from './currentCall'
 import { GroupCall } from './groupCall'
-import { callGroupByPlugin, callPersonByPlugin, handleGroupMetting, isUIKitEnable, pickFriendsInPlugin } from './nativeRtc'
+import { callPersonByPlugin, handleGroupMetting, isUIKitEnable, openPluginFriendPicker, repeatGroupCallByPlugin } from './nativeRtc'
 import { PairCall } from './pairCall'
 
 const logFailure = (work: Promise<void>) => void work.catch(error => console.error('call plug-in', error))
@@ -23,7 +23,7 @@ export function callPerson(id: Id, kind: CallKind): void {
   if (isUIKitEnable())
     return logFailure(callPersonByPlugin(Number(id), kind))
   const call = new PairCall(kind, true, user.id, Number(id))
-  setCurrentCall(call)
+  activateCall(call)
   openCallPage(call)
   call.dial()
 }
@@ -34,26 +34,32 @@ export function startGroupCall(people: CallMemberMap, kind: CallKind, gid?: numb
   if (!user || !ensureNotInCall())
     return
   if (isUIKitEnable())
-    return logFailure(callGroupByPlugin(people, kind))
-  const call = new GroupCall({ kind, isCaller: true, me: user, tag: uniqueName(), host: user.id, people, gid })
-  setCurrentCall(call)
+    return logFailure(repeatGroupCallByPlugin(people, kind))
+  const call = new GroupCall({ kind, isCaller: true, me: user, tag: createRandomId(), host: user.id, people, gid })
+  activateCall(call)
   openCallPage(call, method)
   call.dial()
 }
 
-/** Explains why a call needs the microphone and, for video, the camera. Returns whether the user agrees. */
-export async function confirmCallPermissions(kind: CallKind): Promise<boolean> {
+/**
+ * Explains why a call needs the microphone and, for video, the camera, and requests the permissions. Returns whether
+ * they are granted.
+ */
+export async function requestCallPermissions(kind: CallKind): Promise<boolean> {
   const isAllowed = await storage_space_text(PERMISSION_CARD_INDEX.microphone) && (kind === 'voice' || await storage_space_text(PERMISSION_CARD_INDEX.scan))
   hidePermissionCard()
   return isAllowed
 }
 
-/** Opens the page on which the user picks the group members to call. */
-export async function pickGroupCallMembers(gid: Id, kind: CallKind): Promise<void> {
+/**
+ * Requests the permissions for a call and opens the page on which the user picks the group's members to call. On phones
+ * with the call plug-in, starts a meeting of the group there instead.
+ */
+export async function openGroupCallPicker(gid: Id, kind: CallKind): Promise<void> {
   if (!ensureNotInCall())
     return
   const canContinue = createPageGuard()
-  const isAllowed = await confirmCallPermissions(kind)
+  const isAllowed = await requestCallPermissions(kind)
   const { onLine, user } = useUser()
   if (!isAllowed || onLine)
     return
@@ -66,11 +72,11 @@ export async function pickGroupCallMembers(gid: Id, kind: CallKind): Promise<voi
   }
 }
 
-export function pickFriendsToCall(kind: CallKind): void {
+export function openFriendCallPicker(kind: CallKind): void {
   if (!ensureNotInCall())
     return
   if (isUIKitEnable())
-    logFailure(pickFriendsInPlugin(kind))
+    logFailure(openPluginFriendPicker(kind))
   else
     jump_url('/pages/rtc/inviteBook', { type: `${kind}s` })
 }

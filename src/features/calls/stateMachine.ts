@@ -23,8 +23,9 @@ export type CallEvent
   /** Actions of the user */
   = | 'answer' | 'leave' | 'finish'
   /**
-   * Detected by this device. 'invited': the server has accepted the invitation; 'requestRefused' and 'noResponse': it
-   * hasn't; 'timedOut': the step took too long; 'yielded': replaced by the other person's simultaneous call
+   * Detected by this device. 'invited': the server has accepted the invitation; 'requestRefused' and 'noResponse': the
+   * request to start or answer the call has failed; 'timedOut': the step took too long; 'yielded': replaced by the
+   * other person's simultaneous call
    */
     | 'noDevice' | 'opened' | 'invited' | 'requestRefused' | 'noResponse' | 'connected' | 'broken' | 'alone' | 'timedOut' | 'yielded'
   /** Actions of the others. 'calledAgain': the other person has restarted the app and calls again */
@@ -33,13 +34,13 @@ export type CallEvent
     | 'acceptedElsewhere' | 'refusedElsewhere'
 
 export interface CallOutcome {
-  /** The request that informs the server, and through it the others */
+  /** The request that tells the server, and through it the others, how the call has ended */
   notify?: 'cancel' | 'reject' | 'hangup' | 'finish' | 'timeout'
   /** The result to save in the call's record; missing if another device handled the call or it never took place */
   result?: 'hangup' | 'rejectCall' | 'cancelCall' | 'busyCall' | 'missed'
-  /** 0: caused by this side, 1: by the other side */
+  /** The side that the call's record names as the cause, 0: this one, 1: the other one */
   by?: 0 | 1
-  /** Shown when the page closes without an action of the user */
+  /** Explains to the user why the call has ended; missing if the user has ended it */
   message?: string
 }
 
@@ -49,7 +50,7 @@ const NO_CONNECTION_POSSIBLE = '网络不佳，无法接通'
 export const OUTCOMES = {
   noDevice: { message: NO_DEVICE },
   cannotAnswer: { notify: 'reject', message: NO_DEVICE },
-  /** The error message of the server is displayed already. */
+  /** No message of its own: the failed request has already shown the server's. */
   requestRefused: {},
   /** No response came, but the other phones may ring all the same: cancels the invitation. */
   noResponse: { notify: 'cancel', message: NO_CONNECTION_POSSIBLE },
@@ -75,7 +76,7 @@ export const OUTCOMES = {
 export type OutcomeName = keyof typeof OUTCOMES
 
 interface StepRules {
-  /** Ends the step with the event 'timedOut'. Only the conversation itself has no limit. */
+  /** How long the step may last before the event 'timedOut' follows. Only 'talking' has no limit. */
   limitMs?: number
   on: Partial<Record<CallEvent, CallStep | OutcomeName>>
 }
@@ -83,7 +84,7 @@ interface StepRules {
 const DEVICE_TIMEOUT_MS = 60_000
 const NO_ANSWER_TIMEOUT_MS = 61_000
 const CONNECT_TIMEOUT_MS = 20_000
-/** Longer than the caller's limit, so that the caller gives up first and reports it. */
+/** Longer than `CONNECT_TIMEOUT_MS`, the caller's limit, so that the caller gives up first and reports it. */
 const ANSWER_TIMEOUT_MS = 25_000
 /** A browser detects a broken connection after about 5 s, which makes 20 s in total. */
 const RECONNECT_TIMEOUT_MS = 15_000
@@ -96,7 +97,7 @@ const inCallTransitions: StepRules['on'] = {
   leave: 'hungUpHere',
   finish: 'finishedHere',
   hungUp: 'hungUpThere',
-  // The caller may not be connected yet and then sends "cancel" instead of "hang up".
+  // While the caller is still connecting, hanging up sends "cancel" instead of "hang up".
   cancelled: 'hungUpThere',
   refused: 'hungUpThere',
   calledAgain: 'hungUpThere',
@@ -156,7 +157,7 @@ export const STEP_RULES: Record<CallStep, StepRules> = {
   alone: { limitMs: ALONE_TIMEOUT_MS, on: { ...inCallTransitions, invited: 'alone', timedOut: 'leftAlone' } },
 }
 
-export const isOutcome = (outcome: CallStep | OutcomeName): outcome is OutcomeName => outcome in OUTCOMES
+export const isOutcome = (next: CallStep | OutcomeName): next is OutcomeName => next in OUTCOMES
 
 /** Returns the step or outcome that follows the event; undefined if the event has no effect at this step. */
 export const nextStepOf = (step: CallStep, event: CallEvent): CallStep | OutcomeName | undefined => STEP_RULES[step].on[event]
@@ -172,16 +173,16 @@ export function startCallStateMachine(first: CallStep, onStep: (step: CallStep) 
   let timeout: ReturnType<typeof setTimeout>
 
   function dispatch(event: CallEvent) {
-    const outcome = step && nextStepOf(step, event)
-    if (!outcome)
+    const next = step && nextStepOf(step, event)
+    if (!next)
       return
-    if (isOutcome(outcome)) {
+    if (isOutcome(next)) {
       clearTimeout(timeout)
       step = undefined
-      onOutcome(outcome)
+      onOutcome(next)
       return
     }
-    enter(outcome)
+    enter(next)
   }
 
   function enter(to: CallStep) {

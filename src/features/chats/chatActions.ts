@@ -14,7 +14,10 @@ async function markRead({ sender, action }: ChatListRow): Promise<void> {
   await updateUnReads(sender, action)
 }
 
-/** Deletes the messages but not the contact or group; the next message shows the chat again. */
+/**
+ * After confirmation, removes a chat from the list and deletes its messages on this device. The contact or group stays,
+ * and its next message shows the chat again.
+ */
 async function deleteChat({ sender, action }: ChatListRow): Promise<void> {
   if (!await confirm('您确定要删除该消息记录吗?', { title: '提示', confirmText: '删除', danger: true }))
     return
@@ -24,7 +27,7 @@ async function deleteChat({ sender, action }: ChatListRow): Promise<void> {
   })
 }
 
-/** In the same order as the menu items */
+/** What the items of a chat's menu do. An item's `id` is the index in this list. */
 const ACTIONS = [togglePin, markRead, deleteChat]
 
-export const runChatAction = (item: { id: number }, row: ChatListRow): Promise<void> => ACTIONS[item.id](row)
+export const runChatMenuAction = (item: { id: number }, row: ChatListRow): Promise<void> => ACTIONS[item.id](row)

@@ -1,9 +1,9 @@
 import type { ChatListRow } from '@/data/chats/conversations'
 import { expect, it, vi } from 'vitest'
 import { nextTick } from 'vue'
-import { groupByLetter } from '@/common/texts/groupByLetter'
+import { groupContactsByLetter } from '@/common/texts/groupContactsByLetter'
 import { get_long_press, MENU_SIZE } from '@/pages/index/longPressPlace'
-import { findNextUnread } from '@/pages/index/unread'
+import { findNextUnreadChatIndex } from '@/pages/index/nextUnreadChat'
 import { chatNameOf, chatPageOf, chatTagOf, hasMention } from './conversation'
 
 /** The server knows one person as customer service. */
@@ -50,16 +50,16 @@ it('detects a mention only in a non-empty list', () => {
 
 it('jumps to the next unread chat, even if the previous one was read meanwhile', () => {
   const rows = [0, 2, 0, 1, 5].map((badge, sender) => chat({ sender, badge }))
-  expect(findNextUnread(rows, '')).toBe(1)
-  expect(findNextUnread(rows, 'chat-1')).toBe(3)
-  expect(findNextUnread(rows, 'chat-2')).toBe(3)
-  expect(findNextUnread(rows, 'chat-4')).toBe(1)
-  expect(findNextUnread([chat(), chat()], 'chat-7')).toBe(0)
+  expect(findNextUnreadChatIndex(rows, '')).toBe(1)
+  expect(findNextUnreadChatIndex(rows, 'chat-1')).toBe(3)
+  expect(findNextUnreadChatIndex(rows, 'chat-2')).toBe(3)
+  expect(findNextUnreadChatIndex(rows, 'chat-4')).toBe(1)
+  expect(findNextUnreadChatIndex([chat(), chat()], 'chat-7')).toBe(0)
 })
 
 it('sorts contacts by their displayed name, without the user', () => {
   const person = (id: number, name: string, alias = '') => ({ id, name, alias })
-  const groups = groupByLetter([person(1, '林夏'), person(2, '张三', 'Anna'), person(3, '007'), person(4, '李雷'), person(5, '安妮')], '1')
+  const groups = groupContactsByLetter([person(1, '林夏'), person(2, '张三', 'Anna'), person(3, '007'), person(4, '李雷'), person(5, '安妮')], '1')
   expect(groups.map(({ letter, data }) => letter + data.map(({ id }) => id))).toEqual(['A5,2', 'L4', '#3'])
 })
 

@@ -1,20 +1,20 @@
 import type { ChatListRow } from '@/data/chats/conversations'
 import type { PageParams } from '@/frame/stack/urls'
-import { readJson } from '@/common/json'
+import { tryParseJson } from '@/common/json'
 import { siteinfo } from '@/config/siteinfo'
-import { parseMessageTitle } from '@/data/content/messageTitle'
-import { isOwn } from '@/data/people/authors'
+import { parseMessageTitleJson } from '@/data/content/messageTitle'
+import { isOwnMessage } from '@/data/people/authors'
 import { getAvatar, getGroupAvatar } from '@/store/avatars'
 import { ACTION } from '@/wire/packets'
-import { isCustomerService } from './customerService'
+import { isConfirmedCustomerService } from './customerService'
 import { isBeingSent } from './sendingMessages'
 
 const CUSTOMER_SERVICE = 1
 const ORDINARY_USER = '3'
 
-const titleOf = (row: ChatListRow) => parseMessageTitle(row.title)
+const titleOf = (row: ChatListRow) => parseMessageTitleJson(row.title)
 
-/** Includes the type, because a user and a group may have the same id. */
+/** The key contains the chat's type, because a user and a group may have the same id. */
 export const chatRowKey = (row: ChatListRow): string => `${row.type}-${row.sender}`
 
 export function chatNameOf(row: ChatListRow): string {
@@ -48,24 +48,24 @@ export function chatTagOf(row: ChatListRow): ChatTag | undefined {
     return { text: '群聊', icon: '/static/group_icon2.svg', color: '#0063c4' }
   if (row.type in NOTICE_PICTURES)
     return { text: '官方', icon: '/static/offical_icon.svg', color: '#a94a0b' }
-  if (row.type === 'chat' && Number(titleOf(row).userType) === CUSTOMER_SERVICE && isCustomerService(row.sender))
+  if (row.type === 'chat' && Number(titleOf(row).userType) === CUSTOMER_SERVICE && isConfirmedCustomerService(row.sender))
     return { text: '客服', icon: '/static/customer_service_icon.svg', color: '#057a56' }
 }
 
 export function hasMention(row: ChatListRow): boolean {
-  const marks = readJson<unknown[]>(row.symbols)
-  return Array.isArray(marks) && marks.length > 0
+  const mentions = tryParseJson<unknown[]>(row.symbols)
+  return Array.isArray(mentions) && mentions.length > 0
 }
 
-/** Whether sending the user's latest message failed, or was interrupted because the app was closed. */
-export function hasUnsentMessage(row: ChatListRow): boolean {
+/** Whether the chat's latest message is the user's own and wasn't sent: it failed, or the app was closed meanwhile. */
+export function hasLatestMessageFailed(row: ChatListRow): boolean {
   const { type, Messagesaction, Messagessender, extra, uuid, loading, fail } = row
-  if (!uuid || !isOwn({ type, action: Messagesaction ?? '', sender: Messagessender ?? 0, extra: extra ?? 0 }))
+  if (!uuid || !isOwnMessage({ type, action: Messagesaction ?? '', sender: Messagessender ?? 0, extra: extra ?? 0 }))
     return false
   return fail ? true : loading === 1 && !isBeingSent({ uuid })
 }
 
-/** Returns the page that a tap on the chat opens. */
+/** Returns the URL and parameters of the page that a tap on the chat opens. */
 export function chatPageOf(row: ChatListRow): [url: string, params: PageParams] {
   const id = row.sender
   const action = row.action

@@ -1,28 +1,29 @@
 import { shallowReactive } from 'vue'
 import { userCustomerInfo } from '@/api/login'
 
-/** Whether a user is customer service, by user id, as confirmed by the server */
-const confirmed = shallowReactive(new Map<number, boolean>())
-const requested = new Set<number>()
+/** The server's answers to whether a user is customer service, by user id */
+const answersByUserId = shallowReactive(new Map<number, boolean>())
+const requestedIds = new Set<number>()
 
 async function checkWithServer(id: number): Promise<void> {
   try {
     const { data } = await userCustomerInfo(id, true)
-    confirmed.set(id, data.isCustomer === true)
+    answersByUserId.set(id, data.isCustomer === true)
   }
   catch {
-    requested.delete(id)
+    requestedIds.delete(id)
   }
 }
 
 /**
- * Returns whether the server confirms that this user is customer service. Messages can't prove it: anybody could claim
- * it in a message.
+ * Returns whether the server has confirmed that this user is customer service. The first call asks the server and
+ * returns false; templates update when the answer arrives. Messages can't prove it: anybody could claim it in a
+ * message.
  */
-export function isCustomerService(id: number): boolean {
-  if (!requested.has(id)) {
-    requested.add(id)
+export function isConfirmedCustomerService(id: number): boolean {
+  if (!requestedIds.has(id)) {
+    requestedIds.add(id)
     checkWithServer(id)
   }
-  return confirmed.get(id) ?? false
+  return answersByUserId.get(id) ?? false
 }

@@ -6,15 +6,15 @@ import type { SocketPacket } from '@/wire/packet'
 import { getGroupMessage, getp2pMessage } from '@/api/message'
 import { sameId } from '@/common/ids'
 import { serverNow } from '@/common/time/serverTime'
-import { chatOf } from '@/data/chats/chatKind'
-import { findUnconfirmedMessages, getMsgs } from '@/data/messages/history'
+import { chatKeyOfMessage } from '@/data/chats/chatKey'
+import { findMessagesWhere, findUnconfirmedMessages } from '@/data/messages/history'
 import { updateMessageId } from '@/data/messages/messages'
 import { database } from '@/db/currentDatabase'
 import { emitAppEvent } from '@/frame/appEvents'
 import { retryEarlyReceipts } from '@/messaging/handling/unhandled'
 import { isBeingSent } from './sendingMessages'
 
-/** A message's id and time on the server */
+/** The id and time that the server has given a message */
 export interface DeliveredMessage {
   messageId: number
   timestamp: number
@@ -22,11 +22,14 @@ export interface DeliveredMessage {
 
 type SentRow = Pick<MessageRow, 'uuid' | 'type' | 'sender' | 'receiver' | 'content' | 'format' | 'timestamp'>
 
-type Page = Promise<ApiEnvelope<SocketPacket[]>>
+type HistoryPage = Promise<ApiEnvelope<SocketPacket[]>>
 
-/** Returns a function that loads pages of a chat's history, each only once: several messages may be searched in the same chat. */
-function createHistoryLoader(): (row: SentRow, fromId?: Id) => Page {
-  const pages = new Map<string, Page>()
+/**
+ * Returns a function that loads a page of a chat's history from the server. Each page is requested only once, because
+ * several messages may be searched in the same chat.
+ */
+function createHistoryLoader(): (row: SentRow, fromId?: Id) => HistoryPage {
+  const pages = new Map<string, HistoryPage>()
   return ({ type, sender, receiver }, fromId) => {
     const [fetchPage, peer] = type === 'group' ? [getGroupMessage, sender] as const : [getp2pMessage, receiver] as const
     const key = `${type} ${peer} ${fromId}`
@@ -36,56 +39,56 @@ function createHistoryLoader(): (row: SentRow, fromId?: Id) => Page {
   }
 }
 
-/** Longer histories aren't searched; the message is sent again instead. */
+/** At most this many pages of a chat's history are searched. A message that isn't in them counts as not delivered. */
 const MAX_PAGES = 50
-/** How far the phone's clock may differ from the server's */
+/** How far the phone's clock may differ from the server's when a message is searched by its time */
 const MAX_CLOCK_DIFFERENCE_MS = 60_000
 const MAX_AGE_MS = 24 * 3600_000
 
 /**
- * Searches the server's history for a message whose response got lost. Not every server stores the message's `uuid`:
- * then a message counts that has the same content, isn't older, and isn't stored here yet. With `surely`, only the
- * `uuid` counts.
+ * Searches the server's history for one of the user's messages whose response got lost. Not every server stores a
+ * message's `uuid`. Without it, a message matches that has the same content, isn't older, and isn't stored on this
+ * device yet. With `requiresUuid`, only the same `uuid` matches.
  */
-export async function findDeliveredMessage(row: SentRow, db: Database, surely = false, pageOf = createHistoryLoader()): Promise<DeliveredMessage | undefined> {
+export async function findDeliveredMessage(row: SentRow, db: Database, requiresUuid = false, loadHistoryPage = createHistoryLoader()): Promise<DeliveredMessage | undefined> {
   const { uuid, type, content, format, timestamp } = row
-  // The message was dated by a clock that was ahead, so its real time is unknown.
+  // A time in the future comes from a phone clock that was ahead. The real time is unknown, so a whole day is searched.
   const since = timestamp > serverNow() + MAX_CLOCK_DIFFERENCE_MS ? serverNow() - MAX_AGE_MS : timestamp - MAX_CLOCK_DIFFERENCE_MS
-  let last: SocketPacket | undefined
-  for (let count = 0; count < MAX_PAGES && (!last || Number(last.timestamp) > since); count++) {
-    const { data } = await pageOf(row, last?.id ?? undefined)
-    const alike = data.filter(one => sameId(type === 'group' ? one.extra : one.sender, db.userId)
-      && (one.uuid ? one.uuid === uuid : !surely && one.content === content && sameId(one.format, format)))
-    const known = new Set((await getMsgs({ messageId: { in: alike.map(({ id }) => id!) } }, db)).map(({ messageId }) => messageId))
-    const found = alike.find(({ id }) => !known.has(Number(id)))
-    if (found)
-      return { messageId: Number(found.id), timestamp: Number(found.timestamp) }
-    last = data.at(-1)
-    if (!last)
+  let oldestPacket: SocketPacket | undefined
+  for (let pageCount = 0; pageCount < MAX_PAGES && (!oldestPacket || Number(oldestPacket.timestamp) > since); pageCount++) {
+    const { data } = await loadHistoryPage(row, oldestPacket?.id ?? undefined)
+    const candidates = data.filter(one => sameId(type === 'group' ? one.extra : one.sender, db.userId)
+      && (one.uuid ? one.uuid === uuid : !requiresUuid && one.content === content && sameId(one.format, format)))
+    const storedIds = new Set((await findMessagesWhere({ messageId: { in: candidates.map(({ id }) => id!) } }, db)).map(({ messageId }) => messageId))
+    const deliveredPacket = candidates.find(({ id }) => !storedIds.has(Number(id)))
+    if (deliveredPacket)
+      return { messageId: Number(deliveredPacket.id), timestamp: Number(deliveredPacket.timestamp) }
+    oldestPacket = data.at(-1)
+    if (!oldestPacket)
       return
   }
 }
 
-/** A slow server may still be saving a message for this long. */
+/** Messages newer than this are searched again later, because a slow server may still be saving them. */
 const MAX_SERVER_DELAY_MS = 60_000
 const RETRY_DELAY_MS = 15_000
 
 /**
- * Marks messages as delivered that the server has, although its response never arrived because the app or the
- * connection ended.
+ * Marks the user's unconfirmed messages as delivered if the server has them. Their responses got lost when the app was
+ * closed or the connection broke.
  */
 export async function markDeliveredMessages(): Promise<void> {
   const db = database()
   const rows = (await findUnconfirmedMessages(MAX_AGE_MS, db)).filter(row => !isBeingSent(row))
-  const pageOf = createHistoryLoader()
+  const loadHistoryPage = createHistoryLoader()
   for (const row of rows) {
-    const delivered = await findDeliveredMessage(row, db, true, pageOf)
-    // The user may be sending it again.
+    const delivered = await findDeliveredMessage(row, db, true, loadHistoryPage)
+    // Skips a message that the user has started to send again during the search.
     if (!delivered || isBeingSent(row))
       continue
-    const moved = await updateMessageId(delivered.messageId, row.id, delivered.timestamp, 0, 0, db)
+    const movedIds = await updateMessageId(delivered.messageId, row.id, delivered.timestamp, 0, 0, db)
     retryEarlyReceipts()
-    emitAppEvent('updateMessageList', { ...chatOf(row, db.userId), changed: [delivered.messageId, ...moved] })
+    emitAppEvent('updateMessageList', { ...chatKeyOfMessage(row, db.userId), changed: [delivered.messageId, ...movedIds] })
   }
   if (rows.some(({ messageId }) => Math.abs(Date.now() - messageId) < MAX_SERVER_DELAY_MS))
     setTimeout(() => !db.closed && markDeliveredMessages().catch(error => console.debug('messages', error)), RETRY_DELAY_MS)

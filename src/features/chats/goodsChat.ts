@@ -6,9 +6,9 @@ import { jump_url } from '@/frame/navigation'
 import { pages, topPage } from '@/frame/stack/stack'
 import { ACTION } from '@/wire/packets'
 
-/** Passed by the second-hand marketplace when it opens a chat: the item or order to talk about */
+/** The goods or order to talk about, passed by the second-hand marketplace when it opens a chat */
 export interface GoodsContext {
-  /** 1: goods, 2: an order, 3: nothing to send */
+  /** What can be sent in the chat. 1: the goods, 2: the order, 3: nothing */
   type: number
   coverImage: string
   description?: string
@@ -19,7 +19,7 @@ export interface GoodsContext {
   [field: string]: unknown
 }
 
-/** The item offered for sending in the chat, until the user sends or dismisses it */
+/** The goods or order offered for sending in the chat, until the user sends or dismisses them */
 export const useOfferedGoods = defineStore('offeredGoods', {
   state: () => ({ about: undefined as GoodsContext | undefined }),
 })
@@ -29,22 +29,22 @@ const NOTHING = 3
 const CHAT_PAGE = 'pages/dialog/index'
 const CUSTOMER_SERVICE = 1
 
-export const isGoodsContext = ({ type }: Pick<GoodsContext, 'type'>): boolean => Number(type) === GOODS
+export const isAboutGoods = ({ type }: Pick<GoodsContext, 'type'>): boolean => Number(type) === GOODS
 
 function isChatWith(id: Id, page?: OpenPage): boolean {
   return page?.route.path === CHAT_PAGE && page.query.action === ACTION.message && sameId(page.query.id, id)
 }
 
 /**
- * Opens the chat with the seller or buyer, where the item can be sent with one tap. If the user came from that chat,
- * closes the calling page instead of opening the chat a second time.
+ * Opens the chat with the seller or buyer, where the goods or order can be sent with one tap. If the user came from
+ * that chat, closes the calling page instead of opening the chat a second time.
  */
-export function openGoodsChat(context: GoodsContext, close?: () => void): void {
+export function openGoodsChat(context: GoodsContext, closeCaller?: () => void): void {
   const { chatId, chatName } = context
-  const isChat = topPage()?.route.path === CHAT_PAGE
-  if (close && isChatWith(chatId, pages.at(-2)))
-    close()
+  const isOnChatPage = topPage()?.route.path === CHAT_PAGE
+  if (closeCaller && isChatWith(chatId, pages.at(-2)))
+    closeCaller()
   else
-    jump_url(`/${CHAT_PAGE}`, { id: chatId, action: ACTION.message, user_name: chatName, userType: CUSTOMER_SERVICE }, isChat ? 'redirectTo' : 'navigateTo')
+    jump_url(`/${CHAT_PAGE}`, { id: chatId, action: ACTION.message, user_name: chatName, userType: CUSTOMER_SERVICE }, isOnChatPage ? 'redirectTo' : 'navigateTo')
   useOfferedGoods().about = Number(context.type) === NOTHING ? undefined : context
 }

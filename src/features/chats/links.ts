@@ -6,10 +6,10 @@ import { get_url_obj } from '@/frame/stack/urls'
 import { openExternalBrowser } from '@/platform/browser'
 import { get_applyGroup } from '@/session/links/links'
 
-/** Opens links created by this app in the app, and all others in the browser. */
+/** Opens a link created by this app in the app, and any other web link in the browser. */
 export async function openLink(address: string): Promise<void> {
-  const shared = address.startsWith(siteinfo.html_url) && await get_applyGroup(get_url_obj(address))
-  if (!shared && /^https?:\/\//i.test(address))
+  const isOpenedInApp = address.startsWith(siteinfo.html_url) && await get_applyGroup(get_url_obj(address))
+  if (!isOpenedInApp && /^https?:\/\//i.test(address))
     openExternalBrowser(address)
 }
 

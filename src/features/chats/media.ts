@@ -1,5 +1,5 @@
 import type { PictureSize } from '@/platform/pictureSize'
-import { readFields } from '@/common/schema'
+import { parseJsonFields } from '@/common/schema'
 import { removeLoneSurrogates } from '@/common/untrusted'
 import { siteinfo } from '@/config/siteinfo'
 import { FORMAT } from '@/wire/formats'
@@ -15,20 +15,19 @@ export interface PictureContent {
   ow: number
   th: number
   tw: number
-  /** The thumbnail */
   thumb: string
 }
 
 export interface VideoContent {
   bucket: string
-  /** In bytes */
+  /** File size in bytes */
   size: number
-  /** In seconds */
+  /** Length of the video in seconds */
   duration: number
-  /** 0: landscape */
+  /** Orientation of the video. 0: landscape, 1: portrait */
   mode: 0 | 1
   video: string
-  /** The poster */
+  /** File name of the poster, which is displayed until the video plays */
   image: string
   height: number
   width: number
@@ -36,9 +35,9 @@ export interface VideoContent {
 
 export interface FileContent {
   bucket: string
-  /** File name on the server */
+  /** The name under which the server stores the file */
   file: string
-  /** Original file name, as displayed */
+  /** The file's original name, which is displayed */
   name: string
   size: number
 }
@@ -55,9 +54,12 @@ const DEFAULT_SIZE = 480
 
 const CONTENT_FIELDS = { bucket: 'text', image: 'text', thumb: 'text', video: 'text', file: 'text', name: 'name', ow: 'number', oh: 'number', width: 'number', height: 'number', duration: 'number', size: 'number' } as const
 
-/** Checks the content of a message, which other people's apps may have written in any form. */
+/**
+ * Reads the fields of a picture, video or file message. Missing or invalid ones become empty, because other people's
+ * apps may have written anything.
+ */
 function parseContent({ content }: Content) {
-  const fields = readFields(content, CONTENT_FIELDS) ?? {}
+  const fields = parseJsonFields(content, CONTENT_FIELDS) ?? {}
   const text = (name: 'bucket' | 'image' | 'thumb' | 'video' | 'file' | 'name') => fields[name]?.slice(0, MAX_NAME_LENGTH) ?? ''
   const size = (name: 'ow' | 'oh' | 'width' | 'height' | 'duration' | 'size') => Math.max(0, fields[name] ?? 0)
   const sizes = (width: 'ow' | 'width', height: 'oh' | 'height'): PictureSize => ({ width: size(width) || DEFAULT_SIZE, height: size(height) || DEFAULT_SIZE })
@@ -80,8 +82,8 @@ export function parseFileMessage(message: Content): FileContent | undefined {
   return text('file') ? { bucket: text('bucket'), file: text('file'), name: text('name') || text('file'), size: size('size') } : undefined
 }
 
-/** The files that must be uploaded before a message is sent */
-export function filesOfMessage(message: Content & { format: number }): string[] {
+/** Returns the names of the files that must be uploaded before the message is sent. */
+export function fileNamesOfMessage(message: Content & { format: number }): string[] {
   switch (message.format) {
     case FORMAT.picture: {
       const picture = parsePictureMessage(message)

@@ -4,15 +4,15 @@ import type { NewMessage } from '@/data/types'
 import type { Database } from '@/db/database'
 import { isRefusal } from '@/api/client'
 import { sendGroupMsg, sendMsg } from '@/api/message'
-import { forwardToRobot } from '@/api/webhook'
+import { forwardMentionToRobot } from '@/api/webhook'
 import { createQueue } from '@/common/flow/createQueue'
 import { BLOCKED_BY_PEER, NOT_A_FRIEND } from '@/common/messageRefusals'
-import { chatOf, formatChatKey } from '@/data/chats/chatKind'
-import { showOwnMessageInList } from '@/data/chats/conversations'
-import { parseMessageTitle } from '@/data/content/messageTitle'
+import { chatKeyOfMessage, formatChatKey } from '@/data/chats/chatKey'
+import { updateChatWithOwnMessage } from '@/data/chats/conversations'
+import { parseMessageTitleJson } from '@/data/content/messageTitle'
 import { getMsg } from '@/data/messages/history'
 import { updateMessageId, updateMessageState } from '@/data/messages/messages'
-import { findEndedAmong } from '@/data/messages/recipients'
+import { filterEndedChats } from '@/data/messages/recipients'
 import { findRobot } from '@/data/people/groups'
 import { database } from '@/db/currentDatabase'
 import { DatabaseClosed } from '@/db/database'
@@ -22,48 +22,52 @@ import { hint_text } from '@/frame/overlays'
 import { waitForNetworkOrTimeout } from '@/frame/waitForNetwork'
 import { retryEarlyReceipts } from '@/messaging/handling/unhandled'
 import { sendToWebhook } from '../webhooks/sendToWebhook'
-import { FAILURE } from './failures'
+import { SEND_FAILURE } from './failures'
 import { findDeliveredMessage } from './findDeliveredMessage'
-import { filesOfMessage } from './media'
+import { fileNamesOfMessage } from './media'
 import { sendingMessages } from './sendingMessages'
-import { prepareUpload } from './uploads'
+import { createMessageUploader } from './uploads'
 
 /** How long an unsent message waits for a connection before it counts as failed */
 const SEND_TIMEOUT_MS = 60_000
-/** How long to wait for a response, which never comes if the network changed meanwhile */
+/**
+ * How long an attempt to send waits for the response, which never comes if the phone has changed its network meanwhile
+ */
 const RESPONSE_TIMEOUT_MS = 15_000
-/** Delay before the first retry; it doubles with each further one. */
+/** Delay before the first retry; each further delay is twice as long, up to `MAX_RETRY_DELAY_MS`. */
 const INITIAL_RETRY_DELAY_MS = 250
 const MAX_RETRY_DELAY_MS = 4000
-/** The user can't have deleted a message sooner than this, so no check is needed. */
+/**
+ * Nobody can delete a message this soon after sending it, so the first attempt needn't check whether it still exists.
+ */
 const MIN_DELETION_MS = 100
 
 export type PostedMessage = NewMessage & { id: number }
 
 const FAILURE_OF_REFUSAL: Record<string, number> = {
-  [BLOCKED_BY_PEER]: FAILURE.blocked,
-  [NOT_A_FRIEND]: FAILURE.noFriend,
+  [BLOCKED_BY_PEER]: SEND_FAILURE.blocked,
+  [NOT_A_FRIEND]: SEND_FAILURE.noFriend,
 }
 
 async function failureReasonOf(row: PostedMessage, error: unknown, db: Database): Promise<number> {
   if (!isRefusal(error))
-    return FAILURE.sending
-  // Not every server sends these texts, but this device also knows whether the friendship has ended.
-  const isOver = async () => row.type === 'chat' && (await findEndedAmong([chatOf(row, db.userId)], db)).length > 0
-  return FAILURE_OF_REFUSAL[error.message] ?? (await isOver() ? FAILURE.noFriend : FAILURE.sending)
+    return SEND_FAILURE.sending
+  // Not every server explains a refusal with these texts, but this device also knows whether the friendship has ended.
+  const hasFriendshipEnded = async () => row.type === 'chat' && (await filterEndedChats([chatKeyOfMessage(row, db.userId)], db)).length > 0
+  return FAILURE_OF_REFUSAL[error.message] ?? (await hasFriendshipEnded() ? SEND_FAILURE.noFriend : SEND_FAILURE.sending)
 }
 
-/** Forwards a message that mentions a group's robot to the robot's own web address. Its response doesn't matter. */
+/** If a message mentions a robot of the group, forwards it to the robot's own web address. */
 async function notifyRobot({ sender, title, content }: PostedMessage, messageId: Id, db: Database): Promise<void> {
-  const [id] = parseMessageTitle(title).robotAt ?? []
+  const [id] = parseMessageTitleJson(title).robotAt ?? []
   const robot = id === undefined ? undefined : await findRobot(id, sender, db)
   if (!robot || !/^https?:\/\//.test(robot.webhook))
     return
   const mention = { messageId, content: content.replace(`@${robot.name}`, '').replaceAll('\u00A0', '') }
-  await sendToWebhook(robot.webhook, { uuid: robot.uuid, ...mention }, () => forwardToRobot(robot.id, mention))
+  await sendToWebhook(robot.webhook, { uuid: robot.uuid, ...mention }, () => forwardMentionToRobot(robot.id, mention))
 }
 
-async function send({ uuid, type, sender, receiver, content, format, title }: PostedMessage): Promise<DeliveredMessage> {
+async function sendToServer({ uuid, type, sender, receiver, content, format, title }: PostedMessage): Promise<DeliveredMessage> {
   const message = { content, format, title: title || undefined, uuid }
   const attempt = { signal: AbortSignal.timeout(RESPONSE_TIMEOUT_MS), callerRetries: true }
   const { data, timestamp } = await (type === 'group' ? sendGroupMsg({ ...message, groupId: sender }, attempt) : sendMsg({ ...message, uid: receiver }, attempt))
@@ -72,28 +76,33 @@ async function send({ uuid, type, sender, receiver, content, format, title }: Po
 
 const exists = async ({ id }: PostedMessage, db: Database): Promise<boolean> => !!await getMsg({ id }, db)
 
-/** Rejects if the user has deleted the message: once sent, it could no longer be recalled. */
+/**
+ * Rejects if the user has deleted the message: once sent, it couldn't be recalled, because it's missing on this device.
+ */
 async function ensureNotDeleted(row: PostedMessage, db: Database): Promise<void> {
   if (!await exists(row, db))
     throw new Error('the message was deleted before it was sent')
 }
 
-/** Aborts the upload when the user deletes the message or signs out, so that the next message needn't wait. */
+/**
+ * Runs the upload of a message's files. Aborts it when the user deletes the message or signs out, so that the next
+ * message needn't wait.
+ */
 async function abortWhenDeleted<Answer>(row: PostedMessage, db: Database, work: (signal: AbortSignal) => Promise<Answer>): Promise<Answer> {
-  const end = new AbortController()
-  const stopListening = onTablesChanged(tables => void (tables.has('Messages') && exists(row, db).catch(() => false).then(kept => kept || end.abort())))
+  const abortController = new AbortController()
+  const stopListening = onTablesChanged(tables => void (tables.has('Messages') && exists(row, db).catch(() => false).then(stillExists => stillExists || abortController.abort())))
   try {
-    return await work(end.signal)
+    return await work(abortController.signal)
   }
   finally {
     stopListening()
   }
 }
 
-/** Retries until the server accepts or refuses, or `until` has passed. */
-async function retryUntilAnswered<Answer>(row: PostedMessage, attempt: (isFirst: boolean) => Promise<Answer>, until: number, db: Database, isFirst = true): Promise<Answer> {
-  const startedAt = until - SEND_TIMEOUT_MS
-  for (let pause = INITIAL_RETRY_DELAY_MS; ; pause = Math.min(pause * 2, MAX_RETRY_DELAY_MS)) {
+/** Repeats `attempt` until the server accepts or refuses, or the deadline has passed. */
+async function retryUntilAnswered<Answer>(row: PostedMessage, attempt: (isFirst: boolean) => Promise<Answer>, deadline: number, db: Database, isFirst = true): Promise<Answer> {
+  const startedAt = deadline - SEND_TIMEOUT_MS
+  for (let retryDelay = INITIAL_RETRY_DELAY_MS; ; retryDelay = Math.min(retryDelay * 2, MAX_RETRY_DELAY_MS)) {
     // After an account change the message must not be sent in the new user's name.
     if (db.closed)
       throw new DatabaseClosed()
@@ -103,35 +112,38 @@ async function retryUntilAnswered<Answer>(row: PostedMessage, attempt: (isFirst:
       return await attempt(isFirst)
     }
     catch (error) {
-      if (isRefusal(error) || db.closed || performance.now() > until)
+      if (isRefusal(error) || db.closed || performance.now() > deadline)
         throw error
       if (isFirst)
         hint_text('网络未连接，消息将在恢复后发送')
     }
     isFirst = false
-    await waitForNetworkOrTimeout(pause)
+    await waitForNetworkOrTimeout(retryDelay)
   }
 }
 
-/** If the search for a delivered message is refused, sends it again: the server recognises its `uuid`. */
+/**
+ * Used when the server refuses to search its history for a message that may have been delivered: the message is sent
+ * again, and the server recognises a duplicate by its `uuid`.
+ */
 function ignoreRefusal(error: unknown): undefined {
   if (!isRefusal(error))
     throw error
 }
 
 async function resend(row: PostedMessage, db: Database): Promise<DeliveredMessage> {
-  const arrived = await findDeliveredMessage(row, db).catch(ignoreRefusal)
-  if (arrived)
-    return arrived
+  const deliveredMessage = await findDeliveredMessage(row, db).catch(ignoreRefusal)
+  if (deliveredMessage)
+    return deliveredMessage
   await ensureNotDeleted(row, db)
-  return send(row)
+  return sendToServer(row)
 }
 
-const sendWithRetry = (row: PostedMessage, until: number, db: Database): Promise<DeliveredMessage> =>
-  retryUntilAnswered(row, isFirst => isFirst ? send(row) : resend(row, db), until, db, row.fail !== FAILURE.sending)
+const sendWithRetry = (row: PostedMessage, deadline: number, db: Database): Promise<DeliveredMessage> =>
+  retryUntilAnswered(row, isFirst => isFirst ? sendToServer(row) : resend(row, db), deadline, db, row.fail !== SEND_FAILURE.sending)
 
 const notifyChat = (row: PostedMessage, changed: number[], db: Database) =>
-  emitAppEvent('updateMessageList', { ...chatOf(row, db.userId), changed })
+  emitAppEvent('updateMessageList', { ...chatKeyOfMessage(row, db.userId), changed })
 
 async function markAsFailed(row: PostedMessage, error: unknown, db: Database): Promise<void> {
   sendingMessages.delete(row.uuid)
@@ -141,24 +153,27 @@ async function markAsFailed(row: PostedMessage, error: unknown, db: Database): P
     await updateMessageState(row.id, 0, await failureReasonOf(row, error, db), db)
   }
   finally {
-    // Even if the database is full and can't store the failure, the open chat learns from `sendingMessages` that
-    // sending has ended.
+    // Even if the database is full and can't store the failure, the open chat must be notified: it sees in
+    // `sendingMessages` that sending has ended.
     notifyChat(row, [row.messageId], db)
   }
 }
 
 let lastSentAt = 0
-/** The server's time of the message sent last, available before the database has stored it */
+/**
+ * Returns the server's time of the message that the user sent last, before the database has stored it. 0 if none was
+ * sent since the app's start.
+ */
 export const timeOfLastSentMessage = (): number => lastSentAt
 
-async function deliver(row: PostedMessage, until: number, db: Database): Promise<void> {
+async function deliver(row: PostedMessage, deadline: number, db: Database): Promise<void> {
   try {
-    const { messageId, timestamp } = await queueOf(row, db, 'messages')(() => sendWithRetry(row, until, db))
+    const { messageId, timestamp } = await queueOf(row, db, 'messages')(() => sendWithRetry(row, deadline, db))
     lastSentAt = timestamp
-    const moved = await updateMessageId(messageId, row.id, timestamp, 0, FAILURE.nothing, db)
+    const movedIds = await updateMessageId(messageId, row.id, timestamp, 0, SEND_FAILURE.nothing, db)
     sendingMessages.delete(row.uuid)
     retryEarlyReceipts()
-    notifyChat(row, [messageId, ...moved], db)
+    notifyChat(row, [messageId, ...movedIds], db)
     notifyRobot(row, messageId, db).catch(error => console.debug('robot', error))
   }
   catch (error) {
@@ -166,15 +181,18 @@ async function deliver(row: PostedMessage, until: number, db: Database): Promise
   }
 }
 
-/** One queue for each chat, so that its messages arrive in the order in which they were sent; files have a separate one. */
+/**
+ * Two queues for each chat: one for messages, so that they arrive in the order in which they were sent, and one for
+ * uploading their files
+ */
 const queues = new WeakMap<Database, Map<string, ReturnType<typeof createQueue>>>()
 
 function queueOf(row: PostedMessage, db: Database, what: 'messages' | 'files'): ReturnType<typeof createQueue> {
-  const ofDatabase = queues.get(db) ?? new Map<string, ReturnType<typeof createQueue>>()
-  queues.set(db, ofDatabase)
-  const name = `${what} ${formatChatKey(chatOf(row, db.userId))}`
-  const queue = ofDatabase.get(name) ?? createQueue()
-  ofDatabase.set(name, queue)
+  const queuesByName = queues.get(db) ?? new Map<string, ReturnType<typeof createQueue>>()
+  queues.set(db, queuesByName)
+  const name = `${what} ${formatChatKey(chatKeyOfMessage(row, db.userId))}`
+  const queue = queuesByName.get(name) ?? createQueue()
+  queuesByName.set(name, queue)
   return queue
 }
 
@@ -183,7 +201,7 @@ function queueOf(row: PostedMessage, db: Database, what: 'messages' | 'files'): 
  * later messages.
  */
 function deliverAfterFiles(row: PostedMessage, files: string[], db: Database): Promise<void> {
-  const upload = prepareUpload(row.uuid, files)
+  const upload = createMessageUploader(row.uuid, files)
   return queueOf(row, db, 'files')(async () => {
     try {
       await abortWhenDeleted(row, db, signal => retryUntilAnswered(row, () => upload(signal), performance.now() + SEND_TIMEOUT_MS, db))
@@ -195,17 +213,20 @@ function deliverAfterFiles(row: PostedMessage, files: string[], db: Database): P
   })
 }
 
-/** Sends a stored message, saves the result and updates the open chat. Continues when the user leaves the chat. */
+/**
+ * Sends a stored message after uploading its files, saves the result and updates the open chat. Continues when the user
+ * leaves the chat.
+ */
 export async function postMessage(row: PostedMessage): Promise<void> {
   if (sendingMessages.has(row.uuid))
     return
   const db = database()
   sendingMessages.add(row.uuid)
-  const until = performance.now() + SEND_TIMEOUT_MS
-  const files = filesOfMessage(row)
+  const deadline = performance.now() + SEND_TIMEOUT_MS
+  const files = fileNamesOfMessage(row)
   const delivered = files.length
     ? deliverAfterFiles(row, files, db)
-    : deliver(row, until, db)
-  await showOwnMessageInList(row, db)
+    : deliver(row, deadline, db)
+  await updateChatWithOwnMessage(row, db)
   await delivered
 }

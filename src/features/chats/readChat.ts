@@ -1,10 +1,10 @@
 import type { Id } from '@/common/ids'
-import { createChatKey } from '@/data/chats/chatKind'
+import { createChatKey } from '@/data/chats/chatKey'
 import { setReplySymbols } from '@/data/chats/conversations'
 import { updateUnReads } from '@/data/messages/readReceipts'
 import { sendReadReceipts } from './receipts'
 
-/** Marks a chat's messages as read when it's on screen, and sends read receipts. */
+/** Marks the messages of the chat on screen as read, sends read receipts, and clears the chat's mentions. */
 export async function markChatAsRead(peer: Id, action: Id): Promise<void> {
   const rows = await updateUnReads(peer, action)
   if (rows.length)

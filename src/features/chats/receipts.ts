@@ -1,8 +1,8 @@
 import type { Id } from '@/common/ids'
 import { isRefusal } from '@/api/client'
 import { readeds, readedsGroup } from '@/api/message'
-import { uniqueName } from '@/common/ids'
-import { createChatKey } from '@/data/chats/chatKind'
+import { createRandomId } from '@/common/ids'
+import { createChatKey } from '@/data/chats/chatKey'
 import { getItem, setItem } from '@/store/cache'
 import { useUser } from '@/store/user'
 
@@ -11,8 +11,8 @@ type Receipt = { key: string } & ({ uid: number, idList: number[] } | { groupId:
 declare module '@/store/cache' {
   interface StoredValues {
     /**
-     * Read receipts that the server hasn't confirmed. Without them, messages that disappear once read would stay on the
-     * sender's device.
+     * Read receipts that the server hasn't confirmed yet, stored to be sent again. Without a receipt, a message that
+     * disappears once read would stay on the sender's device.
      */
     [receipts: `${Id}_RECEIPTS`]: Receipt[]
   }
@@ -25,7 +25,7 @@ const MAX_RETRY_DELAY_MS = 300_000
 const storageKeyOf = (me: number) => `${me}_RECEIPTS` as const
 const updateReceipts = (me: number, work: (receipts: Receipt[]) => Receipt[]) => setItem(storageKeyOf(me), work(getItem(storageKeyOf(me)) ?? []).slice(-MAX_STORED))
 
-async function send(me: number, { key, ...receipt }: Receipt): Promise<void> {
+async function sendReceipt(me: number, { key, ...receipt }: Receipt): Promise<void> {
   try {
     await ('groupId' in receipt ? readedsGroup(receipt) : readeds(receipt))
   }
@@ -39,44 +39,47 @@ async function send(me: number, { key, ...receipt }: Receipt): Promise<void> {
 function createReceipt(peer: Id, action: Id, rows: { messageId: number, extra: number }[]): Receipt | undefined {
   const { type, id } = createChatKey(peer, action)
   if (type === 'chat')
-    return { key: uniqueName(), uid: id, idList: rows.map(({ messageId }) => messageId) }
+    return { key: createRandomId(), uid: id, idList: rows.map(({ messageId }) => messageId) }
   if (type !== 'group')
     return undefined
   const content: Record<string, number[]> = {}
   for (const { messageId, extra } of rows)
     (content[extra] ??= []).push(messageId)
-  return { key: uniqueName(), groupId: id, content }
+  return { key: createRandomId(), groupId: id, content }
 }
 
-/** Tells the senders that the user has read their messages. Runs in the background and is retried if the connection fails. */
+/**
+ * Tells the senders that the user has read their messages. Runs in the background; the receipt is stored and sent again
+ * until the server has answered.
+ */
 export function sendReadReceipts(peer: Id, action: Id, rows: { messageId: number, extra: number }[]): void {
   const me = useUser().user?.id
   const receipt = createReceipt(peer, action, rows)
   if (!me || !receipt)
     return
   updateReceipts(me, receipts => [...receipts, receipt])
-  send(me, receipt).catch(scheduleRetry)
+  sendReceipt(me, receipt).catch(scheduleRetry)
 }
 
-let retry: ReturnType<typeof setTimeout> | undefined
+let retryTimer: ReturnType<typeof setTimeout> | undefined
 let retryDelay = INITIAL_RETRY_DELAY_MS
 
 function scheduleRetry(): void {
-  clearTimeout(retry)
-  retry = setTimeout(retryReadReceipts, retryDelay)
+  clearTimeout(retryTimer)
+  retryTimer = setTimeout(retryReadReceipts, retryDelay)
   retryDelay = Math.min(retryDelay * 2, MAX_RETRY_DELAY_MS)
 }
 
-/** Sends stored receipts again until the server has answered each of them. */
+/** Sends the stored read receipts again. If the connection fails, tries again later. */
 export async function retryReadReceipts(): Promise<void> {
-  clearTimeout(retry)
+  clearTimeout(retryTimer)
   const me = useUser().user?.id
   try {
     for (const receipt of me ? getItem(storageKeyOf(me)) ?? [] : []) {
       // After an account change receipts must not be sent in the new user's name.
       if (useUser().user?.id !== me)
         return
-      await send(me!, receipt)
+      await sendReceipt(me!, receipt)
     }
     retryDelay = INITIAL_RETRY_DELAY_MS
   }

@@ -4,7 +4,7 @@ import type { MessageRow } from '@/data/types'
 export const sendingMessages = new Set<string>()
 
 /**
- * Whether the message is being sent. One that is stored as "loading" but isn't in this list was interrupted when the
- * app was closed.
+ * Whether the app is sending the message right now. If not, but it's stored as `loading`, sending was interrupted
+ * because the app was closed.
  */
 export const isBeingSent = ({ uuid }: Pick<MessageRow, 'uuid'>): boolean => sendingMessages.has(uuid)

@@ -1,7 +1,7 @@
 import { shallowRef } from 'vue'
 
 /**
- * The user's province and city, as found by the nearby feed. Comments display it; the position isn't requested again
- * for them.
+ * The user's province and city, found for the feed of nearby posts. New comments contain them without requesting the
+ * position again.
  */
 export const feedLocation = shallowRef({ province: '', city: '' })

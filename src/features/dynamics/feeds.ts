@@ -10,33 +10,35 @@ export interface PostFeed extends Pager<DynamicPost> {
   items: ShallowRef<DynamicPost[]>
   /** Index of the post on screen */
   index: Ref<number>
-  /** Loads the feed when it's displayed for the first time. */
   loadOnce: () => void
-  /** Reloads the feed from the newest post. */
+  /** Reloads the feed and returns to its newest post. */
   refresh: () => Promise<void>
-  /** Reloads the feed if it was loaded before. */
   refreshIfLoaded: () => void
 }
 
 const MAX_EMPTY_PAGES = 5
 
-/** A feed in the server's own order; each response contains the position of the next page. */
+/**
+ * Loads a feed of posts page by page: each response contains the cursor of the next page. Keeps the loaded posts up to
+ * date.
+ */
 export function usePostFeed(load: (place: FeedCursor) => Promise<FeedPage>): PostFeed {
-  const start: FeedCursor = { currentPage: 1, total: 0 }
-  let place = start
+  const firstCursor: FeedCursor = { currentPage: 1, total: 0 }
+  let cursor = firstCursor
   const index = ref(0)
   let requestCount = 0
   const pager: Pager<DynamicPost> = usePager<DynamicPost>(async () => {
     const requestId = ++requestCount
-    const existingIds = new Set(place === start ? [] : pager.items.value.map(({ id }) => id))
+    const existingIds = new Set(cursor === firstCursor ? [] : pager.items.value.map(({ id }) => id))
     const hasNothingNew = ({ posts }: FeedPage) => posts.every(({ id }) => existingIds.has(id))
-    let page = await load(place)
-    // A page may contain no matching posts, and some servers start again after the last one.
-    for (let further = 0; hasNothingNew(page) && !page.last && further < MAX_EMPTY_PAGES; further++)
+    let page = await load(cursor)
+    // A page may contain no posts that the user can see, and after the last page some servers start again with the
+    // first. Tries a few more pages before the feed counts as ended.
+    for (let skippedPages = 0; hasNothingNew(page) && !page.last && skippedPages < MAX_EMPTY_PAGES; skippedPages++)
       page = await load(page)
-    // After a refresh, an older response must not change the position.
+    // A response that was requested before a refresh must not move the new cursor.
     if (requestId === requestCount)
-      place = page
+      cursor = page
     return { content: page.posts, totalElements: page.last || hasNothingNew(page) ? 0 : Infinity }
   })
   keepPostsUpdated(pager.items)
@@ -45,7 +47,7 @@ export function usePostFeed(load: (place: FeedCursor) => Promise<FeedPage>): Pos
   let isLoaded = false
   async function refresh() {
     isLoaded = true
-    place = start
+    cursor = firstCursor
     await pager.restart()
     index.value = 0
   }

@@ -4,7 +4,7 @@ import { emitAppEvent } from '@/frame/appEvents'
 
 declare module '@/frame/appEvents' {
   interface AppEvents {
-    /** The user has followed or unfollowed this user. */
+    /** The user has followed or unfollowed the user with this id. */
     eachOther: number
   }
 }

@@ -3,11 +3,11 @@ import { userAnchorRelationRelationCount } from '@/api/dynamics'
 import { getItem, setItem } from '@/store/cache'
 import { useUser } from '@/store/user'
 
-/** The last loaded numbers of followers and followed users, available offline */
+/** How many followers the user has and how many people they follow, as loaded last; available offline */
 export const savedFollowCounts = (): RelationCount =>
   getItem(`${useUser().user?.id ?? 0}_RELATIONS`) ?? { mutualFollowCount: 0, followCount: 0, fansCount: 0 }
 
-export async function fetchFollowCounts(): Promise<RelationCount> {
+export async function fetchAndSaveFollowCounts(): Promise<RelationCount> {
   const { data } = await userAnchorRelationRelationCount()
   const { user } = useUser()
   if (user)

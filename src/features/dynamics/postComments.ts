@@ -1,17 +1,16 @@
 import type { Id } from '@/common/ids'
-import type { NewComment } from '@/wire/dynamicComment'
+import type { NewDynamicComment } from '@/wire/dynamicComment'
 import { momentCommentNewDelComment, publishComment } from '@/api/dynamicComment'
 import { emitAppEvent } from '@/frame/appEvents'
 
 /** Publishes a comment and updates the post's comment count wherever it's displayed. */
-
-export async function writeComment(comment: NewComment): Promise<void> {
+export async function publishPostComment(comment: NewDynamicComment): Promise<void> {
   emitAppEvent('dynamicChanged', { id: Number(comment.momentId), commentNum: await publishComment(comment) })
 }
 
-export async function removeComment(id: Id, post: Id): Promise<void> {
-  const commentNum = await momentCommentNewDelComment(id, post)
-  // Without a count the comment had been removed before.
+export async function deletePostComment(id: Id, postId: Id): Promise<void> {
+  const commentNum = await momentCommentNewDelComment(id, postId)
+  // The server returns no count if the comment had already been deleted.
   if (commentNum !== undefined)
-    emitAppEvent('dynamicChanged', { id: Number(post), commentNum })
+    emitAppEvent('dynamicChanged', { id: Number(postId), commentNum })
 }

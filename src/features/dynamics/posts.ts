@@ -11,17 +11,20 @@ import { setFollowed } from './follow'
 
 declare module '@/frame/appEvents' {
   interface AppEvents {
-    /** A post's counts or the user's marks on it have changed. */
+    /** A post's counts have changed, or whether the user has liked or bookmarked it or follows its author. */
     dynamicChanged: { id: number } & Partial<DynamicCounts>
     dynamicDeleted: number
     /** The user has published a post. */
     publish_updates: void
-    /** The user has liked, collected or deleted a post. */
+    /** The user has published, liked, bookmarked or deleted a post, so the lists on their profile must be reloaded. */
     refresh_user_dynamics: void
   }
 }
 
-/** Keeps the posts of a list up to date when they're changed or deleted elsewhere. */
+/**
+ * Updates the posts of a list when they change elsewhere. Removes posts that are deleted, and those of authors whose
+ * posts the user has hidden.
+ */
 export function keepPostsUpdated(posts: ShallowRef<DynamicPost[]>): void {
   onAppEvent('dynamicChanged', ({ id, ...changed }) => {
     if (posts.value.some(post => post.id === id))
@@ -31,46 +34,49 @@ export function keepPostsUpdated(posts: ShallowRef<DynamicPost[]>): void {
   onAppEvent('dynamicDeleted', id => posts.value = posts.value.filter(post => post.id !== id))
 }
 
-/** How often each post has changed on this device */
-const changes = new Map<number, number>()
-onAppEvent('dynamicChanged', ({ id }) => changes.set(id, (changes.get(id) ?? 0) + 1))
+/** How often each post has changed on this device, by its id, to recognise outdated responses */
+const changeCounts = new Map<number, number>()
+onAppEvent('dynamicChanged', ({ id }) => changeCounts.set(id, (changeCounts.get(id) ?? 0) + 1))
 
-/** Reloads a post's counts. Without a response the displayed ones stay. */
-export async function refreshPostCounts(id: number): Promise<void> {
-  const before = changes.get(id)
+/**
+ * Reloads a post's counts, such as its likes, and updates them wherever the post is displayed. If the request fails,
+ * nothing changes.
+ */
+export async function refreshCountsOfPost(id: number): Promise<void> {
+  const changesBefore = changeCounts.get(id)
   const counts = await dynamicOperateSeveral(id).catch(() => undefined)
-  // Ignores the response if the user has changed something meanwhile, because it's outdated.
-  if (counts && before === changes.get(id))
+  // If the user has changed something meanwhile, for example liked the post, the response is outdated.
+  if (counts && changesBefore === changeCounts.get(id))
     emitAppEvent('dynamicChanged', { id, ...counts })
 }
 
-const running = new Set<string>()
+const runningActions = new Set<string>()
 
-/** Runs an action unless the same one is still running for this post. Vibrates to confirm the tap. */
+/** Vibrates to confirm the tap, and runs an action on a post unless the same one is still running. */
 async function runOnce(key: string, work: () => Promise<void>): Promise<void> {
-  if (running.has(key))
+  if (runningActions.has(key))
     return
-  running.add(key)
+  runningActions.add(key)
   vibrateShort()
   try {
     await work()
   }
   catch (error) {
-    // The user has already been told why a request failed.
+    // The user has already seen the message of an `ApiError`.
     if (!(error instanceof Error) || error.name !== 'ApiError')
       console.error(key, error)
   }
   finally {
-    running.delete(key)
+    runningActions.delete(key)
   }
 }
 
-export const toggleLike = ({ id, isLike }: DynamicPost) => runOnce(`like ${id}`, async () => {
+export const togglePostLike = ({ id, isLike }: DynamicPost) => runOnce(`like ${id}`, async () => {
   emitAppEvent('dynamicChanged', { id, ...await momentNewLikeGiveLike(id, !isLike) })
   emitAppEvent('refresh_user_dynamics')
 })
 
-export const toggleBookmark = ({ id, isCollect }: DynamicPost) => runOnce(`collect ${id}`, async () => {
+export const togglePostBookmark = ({ id, isCollect }: DynamicPost) => runOnce(`collect ${id}`, async () => {
   emitAppEvent('dynamicChanged', { id, ...await momentNewCollectCollect(id, !isCollect) })
   emitAppEvent('refresh_user_dynamics')
 })
@@ -80,7 +86,7 @@ export const followAuthor = ({ id, uid }: DynamicPost) => runOnce(`follow ${uid}
   emitAppEvent('dynamicChanged', { id, isFollow: true })
 })
 
-/** The part of a post that is sent to a chat, without the viewer's own marks */
+/** What is sent to a chat when a post is forwarded: not its counts, nor whether the sender has liked it */
 export type DynamicCard = Pick<DynamicPost, 'id' | 'uid' | 'type' | 'username'> & { title: string, content: unknown }
 
 export function createPostCard({ id, uid, type, username, text, content }: DynamicPost): DynamicCard {
@@ -107,7 +113,10 @@ export async function deletePost(id: number): Promise<void> {
   emitAppEvent('refresh_user_dynamics')
 }
 
-/** Updates the posts of a list when their author is followed or unfollowed elsewhere. */
+/**
+ * Reloads the counts and follow state of an author's posts in a list when the user follows or unfollows that author
+ * elsewhere.
+ */
 export function keepFollowStateUpdated(posts: ShallowRef<DynamicPost[]>): void {
-  onAppEvent('eachOther', uid => posts.value.filter(post => sameId(post.uid, uid)).forEach(({ id }) => refreshPostCounts(id)))
+  onAppEvent('eachOther', uid => posts.value.filter(post => sameId(post.uid, uid)).forEach(({ id }) => refreshCountsOfPost(id)))
 }

@@ -4,13 +4,13 @@ import { POST_VISIBILITY } from '@/wire/dynamics'
 export interface PostVisibility {
   id: number
   title: string
-  /** The same in other words, for the second line */
+  /** Explains the title, in a second line below it */
   name: string
-  /** Shown in the row of friends while none are chosen */
+  /** For an option that needs chosen friends: the text displayed while none are chosen */
   hint?: string
 }
 
-/** In the order of the menu */
+/** The options for who may see a post, in the order in which they're displayed */
 export const POST_VISIBILITIES: readonly PostVisibility[] = [
   { id: POST_VISIBILITY.everybody, title: '公开', name: '所有人可见' },
   { id: POST_VISIBILITY.friends, title: '好友可见', name: '所有好友可见' },
@@ -19,9 +19,9 @@ export const POST_VISIBILITIES: readonly PostVisibility[] = [
   { id: POST_VISIBILITY.notChosen, title: '部分不可见', name: '', hint: '选中的朋友不可见' },
 ]
 
-export interface VisibilityChoice {
+export interface PostVisibilityChoice {
   visibility: PostVisibility
   friends: Recipient[]
 }
 
-export const VISIBLE_TO_ALL: VisibilityChoice = { visibility: POST_VISIBILITIES[0], friends: [] }
+export const VISIBLE_TO_ALL: PostVisibilityChoice = { visibility: POST_VISIBILITIES[0], friends: [] }

@@ -1,25 +1,25 @@
 import type { Id } from '@/common/ids'
 import type { EmoticonPackage } from '@/wire/account'
 import { emoticon, emoticonAdd } from '@/api/emoticon'
-import { findEmptyPacks, insertEmoticonItem, subscribeToemoticon } from '@/data/emoticons'
+import { findUnloadedPackIds, insertEmoticonItem, subscribeToemoticon } from '@/data/emoticons'
 import { database } from '@/db/currentDatabase'
 
 async function loadPictures(id: Id, db = database()): Promise<void> {
   await insertEmoticonItem((await emoticon(id)).data, db)
 }
 
-/** Loads the pictures of emoticon packs that have none, because an earlier attempt failed. */
+/** Loads the pictures of emoticon packs that have none on this device, because an earlier attempt failed. */
 export async function loadMissingEmoticons(): Promise<void> {
   const db = database()
-  for (const id of await findEmptyPacks(db))
+  for (const id of await findUnloadedPackIds(db))
     await loadPictures(id, db)
 }
 
-/** Adds an emoticon pack to the user's collection, which chats offer. */
+/** Adds an emoticon pack to the user's collection, on the server and on this device, and loads its pictures. */
 export async function addEmoticonPack(pack: EmoticonPackage): Promise<void> {
   const db = database()
   await emoticonAdd(pack.id)
   await subscribeToemoticon(pack, db)
-  // The pack is already added; missing pictures are loaded later.
+  // If the pictures can't be loaded, the pack is added all the same, and `loadMissingEmoticons` loads them later.
   await loadPictures(pack.id, db).catch(error => console.debug('emoticons', error))
 }

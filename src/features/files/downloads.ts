@@ -1,9 +1,12 @@
 import { reactive } from 'vue'
-import { createLocalName } from '@/api/download'
-import { deleteDownloads, downloadFile, FileMissing } from '@/platform/downloads'
+import { createLocalFileName } from '@/api/download'
+import { downloadFile, FileMissing, stopAndDeleteDownloads } from '@/platform/downloads'
 import { getFileCache } from '@/platform/fileCache'
 
-/** The download of one file. It continues when the user leaves the page that started it. */
+/**
+ * The download of one file. It continues when the user leaves the page that started it. The state 'missing' means that
+ * the server doesn't have the file any more; 'here', that it's downloaded.
+ */
 export interface Download {
   state: 'looking' | 'absent' | 'running' | 'paused' | 'failed' | 'missing' | 'here'
   percent: number
@@ -14,7 +17,7 @@ export interface Download {
   pause: () => void
   /** Downloads the file again from the beginning. */
   restart: () => Promise<void>
-  /** Opens the copy in the app for this kind of file; rejects if there is none. */
+  /** Opens the downloaded copy in another app; rejects if no app can open this kind of file. */
   open: (title: string) => Promise<void>
 }
 
@@ -22,9 +25,9 @@ const downloads = new Map<string, Download>()
 
 function createDownload(key: string, address: string, size: number): Download {
   let request: AbortController | undefined
-  /** The previous run, which may still be writing after it was paused */
+  /** The transfer that was paused last. It may still be writing, so the next one waits for it. */
   let previousRun: Promise<unknown> = Promise.resolve()
-  const name = createLocalName(key)
+  const name = createLocalFileName(key)
 
   const download: Download = reactive({
     state: 'looking',
@@ -32,17 +35,17 @@ function createDownload(key: string, address: string, size: number): Download {
     url: '',
 
     async start() {
-      const own = request = new AbortController()
+      const ownRequest = request = new AbortController()
       download.state = 'running'
       try {
         await previousRun
-        const transfer = downloadFile(await name, address, { progress: share => download.percent = Math.floor(share * 100), signal: own.signal })
+        const transfer = downloadFile(await name, address, { progress: share => download.percent = Math.floor(share * 100), signal: ownRequest.signal })
         previousRun = transfer.catch(() => {})
         await transfer
         await markAsDownloaded()
       }
       catch (error) {
-        if (own.signal.aborted)
+        if (ownRequest.signal.aborted)
           return
         console.debug('download', error)
         download.state = error instanceof FileMissing ? 'missing' : 'failed'
@@ -74,10 +77,10 @@ function createDownload(key: string, address: string, size: number): Download {
     const files = await getFileCache()
     if (await files.find(await name))
       return markAsDownloaded()
-    const arrived = await files.downloadedSize(await name)
+    const downloadedBytes = await files.downloadedSize(await name)
     if (size)
-      download.percent = Math.min(100, Math.floor(arrived / size * 100))
-    download.state = arrived ? 'paused' : 'absent'
+      download.percent = Math.min(100, Math.floor(downloadedBytes / size * 100))
+    download.state = downloadedBytes ? 'paused' : 'absent'
   }
   checkStored().catch((error) => {
     console.error('downloads', error)
@@ -86,8 +89,11 @@ function createDownload(key: string, address: string, size: number): Download {
   return download
 }
 
-/** Returns the download of a file, with its current state. `size` is needed for the progress of a partial download. */
-export function getDownload(key: string, address: string, size: number): Download {
+/**
+ * Returns the download of a file without starting it. `size` is the size of the whole file, to calculate the progress
+ * of a partial download.
+ */
+export function getOrCreateDownload(key: string, address: string, size: number): Download {
   if (!downloads.has(key))
     downloads.set(key, createDownload(key, address, size))
   return downloads.get(key)!
@@ -95,8 +101,8 @@ export function getDownload(key: string, address: string, size: number): Downloa
 
 export const totalDownloadSize = async (): Promise<number> => (await getFileCache()).size()
 
-/** Deletes all downloaded copies to free storage. */
+/** Stops all downloads and deletes the downloaded copies, to free storage. */
 export async function clearDownloads(): Promise<void> {
-  await deleteDownloads()
+  await stopAndDeleteDownloads()
   downloads.clear()
 }

@@ -3,7 +3,7 @@ import { shallowReactive } from 'vue'
 import { uploadFile } from '@/api/file'
 import { database } from '@/db/currentDatabase'
 import { getCompressImage, resizePicture } from '@/platform/compressPicture'
-import { createIndexedDb, outboxNameOf } from '@/platform/indexedDb'
+import { createIndexedDb, outboxDbNameOf } from '@/platform/indexedDb'
 
 /** A file to be uploaded under the given name. This device stores it until the server has it. */
 export interface OutgoingFile {
@@ -13,7 +13,7 @@ export interface OutgoingFile {
   picture?: boolean
   /** Size and name of the thumbnail, which is created from this picture and uploaded with it */
   copy?: PictureSize & { name: string }
-  /** Keep it on this device after uploading, because it's displayed often */
+  /** Whether this device keeps the file after uploading it, because it's displayed often */
   stays?: boolean
 }
 
@@ -24,55 +24,60 @@ interface StoredFile extends OutgoingFile {
 }
 
 const FILES = 'files'
-const { read, write } = createIndexedDb(() => outboxNameOf(database().userId), { [FILES]: 'name' })
-const find = (name: string): Promise<StoredFile | undefined> => read(FILES, store => store.get(name))
-const put = (files: StoredFile[]) => write(store => files.forEach(file => store(FILES).put(file)))
-const drop = (names: string[]) => write(store => names.forEach(name => store(FILES).delete(name)))
+const { read, write } = createIndexedDb(() => outboxDbNameOf(database().userId), { [FILES]: 'name' })
+const findStoredFile = (name: string): Promise<StoredFile | undefined> => read(FILES, store => store.get(name))
+const saveFiles = (files: StoredFile[]) => write(store => files.forEach(file => store(FILES).put(file)))
+const deleteStoredFiles = (names: string[]) => write(store => names.forEach(name => store(FILES).delete(name)))
 
-/** URLs of files that this device can display without the server; empty for files that it doesn't have */
+/**
+ * URLs by which this device can display files without the server, by file name; empty for files that it doesn't have
+ */
 const localUrls = shallowReactive(new Map<string, string>())
 
-function createUrl({ name, file }: OutgoingFile): void {
+function createLocalUrl({ name, file }: OutgoingFile): void {
   if (!localUrls.get(name))
     localUrls.set(name, URL.createObjectURL(file))
 }
 
-const runningCopies = new Map<string, Promise<StoredFile>>()
+const runningThumbnails = new Map<string, Promise<StoredFile>>()
 
-/** Creates a picture's thumbnail; uses the original if the picture can't be decoded. */
+/** Creates and stores a picture's thumbnail; uses the original if the picture can't be decoded. */
 function createThumbnail({ file, copy }: OutgoingFile): Promise<StoredFile> {
   const { name, width, height } = copy!
-  if (!runningCopies.has(name)) {
-    runningCopies.set(name, (async () => {
-      const made: StoredFile = { name, file: await resizePicture(file, width, height).catch(() => file), since: Date.now(), stays: true }
-      createUrl(made)
-      await put([made])
-      return made
-    })().finally(() => runningCopies.delete(name)))
+  if (!runningThumbnails.has(name)) {
+    runningThumbnails.set(name, (async () => {
+      const thumbnail: StoredFile = { name, file: await resizePicture(file, width, height).catch(() => file), since: Date.now(), stays: true }
+      createLocalUrl(thumbnail)
+      await saveFiles([thumbnail])
+      return thumbnail
+    })().finally(() => runningThumbnails.delete(name)))
   }
-  return runningCopies.get(name)!
+  return runningThumbnails.get(name)!
 }
 
-/** Stores files before the message that refers to them; their thumbnails follow. Rejects if the storage is full. */
+/**
+ * Stores the files of a message on this device, before the message itself is stored. Thumbnails are created afterwards.
+ * Rejects if the storage is full.
+ */
 export async function storeOutgoingFiles(files: OutgoingFile[]): Promise<void> {
-  await put(files.map(outgoing => ({ ...outgoing, since: Date.now() })))
-  files.forEach(createUrl)
+  await saveFiles(files.map(outgoing => ({ ...outgoing, since: Date.now() })))
+  files.forEach(createLocalUrl)
   files.filter(({ copy }) => copy).forEach(outgoing => createThumbnail(outgoing).catch(error => console.debug('copy', error)))
 }
 
 /** Searches the storage for a file that was or will be uploaded, and returns its URL; empty if there is none. */
 export async function findLocalUrl(name: string): Promise<string> {
-  const kept = localUrls.get(name) ? undefined : await find(name).catch(error => console.debug('outbox', error))
-  if (kept)
-    createUrl(kept)
-  else if (!localUrls.has(name) && !runningCopies.has(name))
+  const storedFile = localUrls.get(name) ? undefined : await findStoredFile(name).catch(error => console.debug('outbox', error))
+  if (storedFile)
+    createLocalUrl(storedFile)
+  else if (!localUrls.has(name) && !runningThumbnails.has(name))
     localUrls.set(name, '')
   return localUrls.get(name) ?? ''
 }
 
 /**
- * Returns the URL of a file that this device has uploaded or will upload: empty if it doesn't have the file, undefined
- * while searching.
+ * Returns the local URL of a file that this device has uploaded or will upload. Empty if it doesn't have the file;
+ * undefined while the storage is being searched, after which templates update.
  */
 export function localUrlOf(name: string): string | undefined {
   if (!localUrls.has(name))
@@ -80,41 +85,44 @@ export function localUrlOf(name: string): string | undefined {
   return localUrls.get(name)
 }
 
-/** Returns those of the files, with their thumbnails, that the server doesn't have yet, ready for uploading. */
-export async function prepareOutgoingFiles(names: string[]): Promise<StoredFile[]> {
-  const packed = new Map<string, StoredFile>()
+/** Returns those of the files, with their thumbnails, that the server doesn't have yet. Pictures are compressed. */
+export async function prepareUnsentFiles(names: string[]): Promise<StoredFile[]> {
+  const preparedFiles = new Map<string, StoredFile>()
   for (const name of names) {
-    const kept = await find(name)
-    const copy = kept?.copy && (await find(kept.copy.name) ?? await createThumbnail(kept))
-    for (const outgoing of [copy, kept]) {
-      if (outgoing && !outgoing.sent && !packed.has(outgoing.name))
-        packed.set(outgoing.name, outgoing.picture ? { ...outgoing, file: await getCompressImage(outgoing.file) } : outgoing)
+    const storedFile = await findStoredFile(name)
+    const thumbnail = storedFile?.copy && (await findStoredFile(storedFile.copy.name) ?? await createThumbnail(storedFile))
+    for (const outgoing of [thumbnail, storedFile]) {
+      if (outgoing && !outgoing.sent && !preparedFiles.has(outgoing.name))
+        preparedFiles.set(outgoing.name, outgoing.picture ? { ...outgoing, file: await getCompressImage(outgoing.file) } : outgoing)
     }
   }
-  return [...packed.values()]
+  return [...preparedFiles.values()]
 }
 
 /** How long an open chat may still display the local copy after the upload */
 const URL_LIFETIME_MS = 60_000
 
-/** Releases a local copy; from now on the server's is displayed. */
+/** Frees the memory of a file's local URL. If the file is still stored, a new URL is created when it's needed. */
 function revokeUrl(name: string): void {
-  const address = localUrls.get(name)
+  const localUrl = localUrls.get(name)
   localUrls.delete(name)
-  if (address)
-    URL.revokeObjectURL(address)
+  if (localUrl)
+    URL.revokeObjectURL(localUrl)
 }
 
-/** Releases all local copies in memory; they're created again when needed. */
+/** Frees the memory of all local URLs; they're created again when needed. */
 export const revokeLocalUrls = (): void => [...localUrls.keys()].forEach(revokeUrl)
 
 const sum = (numbers: number[]) => numbers.reduce((total, number) => total + number, 0)
 
-/** Uploads prepared files. Rejects if any of them fails; a retry uploads only the missing ones. */
+/**
+ * Uploads prepared files, and then deletes them from this device, except for thumbnails. Rejects if any upload fails; a
+ * retry uploads only the missing files.
+ */
 export async function uploadOutgoingFiles(bucket: string, files: StoredFile[], progress?: (share: number) => void, signal?: AbortSignal): Promise<void> {
   const totalBytes = sum(files.map(({ file }) => file.size))
   const uploadedBytes = files.map(() => 0)
-  const sent = await Promise.allSettled(files.map(async (outgoing, index) => {
+  const results = await Promise.allSettled(files.map(async (outgoing, index) => {
     await uploadFile(bucket, outgoing.file, outgoing.name, {
       signal,
       callerRetries: true,
@@ -123,28 +131,28 @@ export async function uploadOutgoingFiles(bucket: string, files: StoredFile[], p
         progress?.(sum(uploadedBytes) / totalBytes)
       },
     })
-    await (outgoing.stays ? put([{ ...outgoing, sent: true }]) : drop([outgoing.name]))
+    await (outgoing.stays ? saveFiles([{ ...outgoing, sent: true }]) : deleteStoredFiles([outgoing.name]))
     if (!outgoing.stays)
       setTimeout(revokeUrl, URL_LIFETIME_MS, outgoing.name)
   }))
-  const failed = sent.find(one => one.status === 'rejected')
+  const failed = results.find(one => one.status === 'rejected')
   if (failed)
     throw failed.reason
 }
 
-/** Thumbnails are deleted after this time, and then loaded from the server. */
+/** Uploaded thumbnails are deleted from this device after this time, and then displayed from the server. */
 const THUMBNAIL_LIFETIME_MS = 30 * 86_400_000
-/** Newer files are kept, because their message may not be stored yet. */
+/** Unsent files newer than this are never deleted, because their message may not be stored yet. */
 const MIN_AGE_MS = 3_600_000
 
 /** Deletes unsent files that no message needs any more, and old thumbnails. */
-export async function cleanUpOutbox(findWanted: () => Promise<Set<string>>): Promise<void> {
+export async function cleanUpOutbox(findNeededNames: () => Promise<Set<string>>): Promise<void> {
   const all: StoredFile[] = await read(FILES, store => store.getAll())
   const age = ({ since }: StoredFile) => Date.now() - since
   const unsent = all.filter(kept => !kept.sent && age(kept) > MIN_AGE_MS).map(({ name }) => name)
-  const wanted = unsent.length ? await findWanted() : new Set()
-  await drop([
-    ...unsent.filter(name => !wanted.has(name)),
+  const neededNames = unsent.length ? await findNeededNames() : new Set()
+  await deleteStoredFiles([
+    ...unsent.filter(name => !neededNames.has(name)),
     ...all.filter(kept => kept.sent && age(kept) > THUMBNAIL_LIFETIME_MS).map(({ name }) => name),
   ])
 }

@@ -2,7 +2,7 @@ import type { TestServer } from '../../../server/testing'
 import type { Forwarding } from './forward'
 import type { Recipient } from '@/data/messages/recipients'
 import { afterAll, beforeAll, expect, it, vi } from 'vitest'
-import { formatChatKey } from '@/data/chats/chatKind'
+import { formatChatKey } from '@/data/chats/chatKey'
 import { Device, startServerForApps } from '@/messaging/testing'
 
 let server: TestServer
@@ -70,5 +70,5 @@ it('sends to each recipient once despite retries, skips former contacts, and rep
   expect(hint()).toBe('“博文”、“卡尔”没有收到')
   topPage()!.onResult!(undefined)
   expect(await refused).toBe(false)
-  app.disconnect()
+  app.stopMessaging()
 })

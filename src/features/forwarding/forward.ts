@@ -2,11 +2,11 @@ import type { Recipient } from '@/data/messages/recipients'
 import type { SocketPacket } from '@/wire/packet'
 import { shallowReactive } from 'vue'
 import { messageForward } from '@/api/message'
-import { sameId, uniqueName } from '@/common/ids'
-import { formatChatKey } from '@/data/chats/chatKind'
-import { retryReceiptsDuring } from '@/data/messages/readReceipts'
+import { createRandomId, sameId } from '@/common/ids'
+import { formatChatKey } from '@/data/chats/chatKey'
+import { deferEarlyReceiptsDuring } from '@/data/messages/readReceipts'
 import { storeMessages } from '@/data/messages/receive'
-import { findEndedAmong } from '@/data/messages/recipients'
+import { filterEndedChats } from '@/data/messages/recipients'
 import { database } from '@/db/currentDatabase'
 import { openPageForResult } from '@/frame/navigation'
 import { hint_text } from '@/frame/overlays'
@@ -15,7 +15,7 @@ import { useUser } from '@/store/user'
 import { ACTION } from '@/wire/packets'
 
 /**
- * Forwards messages and cards to people and groups that the user picks. Any feature can use it in three lines:
+ * `forward` sends messages and cards to people and groups that the user picks. Any feature can use it in three lines:
  *
  *     const card = { format: FORMAT.merchant, content: JSON.stringify(merchant) }
  *     if (await forward(card))
@@ -25,24 +25,26 @@ import { ACTION } from '@/wire/packets'
  * comes from `formatMeetingCard`.
  */
 export interface ForwardedMessage {
-  /** One of `FORMAT` */
+  /** The kind of message: a value of `FORMAT` */
   format: number
   content: string
   extra?: string
 }
 
-/** Shared by the picker and the pages that it opens */
+/**
+ * The recipients chosen so far, and the function that sends. Shared by the recipient picker and the pages that it opens
+ */
 export interface Forwarding {
   chosen: Map<string, Recipient>
-  /** Returns whether it was sent to anybody. Rejects when the server refuses. */
+  /** Sends to the chosen recipients. Returns whether anybody received the messages; rejects if the request fails. */
   send: () => Promise<boolean>
 }
 
 const namesOf = (people: Recipient[]) => people.map(({ alias, name }) => `“${alias || name}”`).join('、')
 
-const REASONS: Record<string, string> = { group: '您已不在该群聊中', chat: '对方已不是您的好友' }
+const ENDED_CHAT_REASONS: Record<string, string> = { group: '您已不在该群聊中', chat: '对方已不是您的好友' }
 
-/** Creates the packet that the message would have been if written in that chat. */
+/** Creates the packet of a forwarded message, as if the user had written it in the recipient's chat. */
 function toPacket({ type, id }: Recipient, { format, content }: ForwardedMessage, messageId: number, timestamp: number): SocketPacket {
   const me = useUser().user!
   const inGroup = type === 'group'
@@ -63,16 +65,16 @@ function toPacket({ type, id }: Recipient, { format, content }: ForwardedMessage
 const actionOf = ({ type }: Recipient) => type === 'group' ? ACTION.groupMessage : ACTION.message
 
 /** Sends one message to all recipients in one request and stores it in their chats. Returns those who received it. */
-async function post(message: ForwardedMessage, uuid: string, recipients: Recipient[], db: ReturnType<typeof database>): Promise<Recipient[]> {
+async function sendToRecipients(message: ForwardedMessage, uuid: string, recipients: Recipient[], db: ReturnType<typeof database>): Promise<Recipient[]> {
   const receiver = recipients.map(one => ({ action: actionOf(one), id: one.id, age: 0 }))
   const { data } = await messageForward({ ...message, uuid, receiver })
-  const taken = recipients.flatMap((recipient) => {
-    const answer = data.find(({ action, id }) => sameId(action, actionOf(recipient)) && sameId(id, recipient.id))
-    return answer ? [{ recipient, packet: toPacket(recipient, message, answer.mid, answer.timestamp) }] : []
+  const deliveries = recipients.flatMap((recipient) => {
+    const confirmation = data.find(({ action, id }) => sameId(action, actionOf(recipient)) && sameId(id, recipient.id))
+    return confirmation ? [{ recipient, packet: toPacket(recipient, message, confirmation.mid, confirmation.timestamp) }] : []
   })
   // The messages have been sent, even if storing them here fails.
-  await storeMessages(taken.map(({ packet }) => packet), db).catch(error => console.error('forwarding', error))
-  return taken.map(({ recipient }) => recipient)
+  await storeMessages(deliveries.map(({ packet }) => packet), db).catch(error => console.error('forwarding', error))
+  return deliveries.map(({ recipient }) => recipient)
 }
 
 /**
@@ -81,15 +83,15 @@ async function post(message: ForwardedMessage, uuid: string, recipients: Recipie
  */
 function createDelivery(messages: ForwardedMessage[]) {
   const db = database()
-  const pendingMessages = messages.map(message => ({ message, uuid: uniqueName(), arrived: new Set<string>() }))
+  const pendingMessages = messages.map(message => ({ message, uuid: createRandomId(), arrived: new Set<string>() }))
   return async (recipients: Recipient[]): Promise<Recipient[]> => {
-    const missing = ({ arrived }: typeof pendingMessages[number]) => recipients.filter(one => !arrived.has(formatChatKey(one)))
-    for (const pending of pendingMessages.filter(one => missing(one).length)) {
-      const recipientsReached = await retryReceiptsDuring(() => post(pending.message, pending.uuid, missing(pending), db))
+    const findMissingRecipients = ({ arrived }: typeof pendingMessages[number]) => recipients.filter(one => !arrived.has(formatChatKey(one)))
+    for (const pending of pendingMessages.filter(one => findMissingRecipients(one).length)) {
+      const recipientsReached = await deferEarlyReceiptsDuring(() => sendToRecipients(pending.message, pending.uuid, findMissingRecipients(pending), db))
       recipientsReached.forEach(one => pending.arrived.add(formatChatKey(one)))
       retryEarlyReceipts()
     }
-    return [...new Set(pendingMessages.flatMap(missing))]
+    return [...new Set(pendingMessages.flatMap(findMissingRecipients))]
   }
 }
 
@@ -101,29 +103,29 @@ export async function forward(messages: ForwardedMessage | ForwardedMessage[]): 
   const chosen = shallowReactive(new Map<string, Recipient>())
   const deliver = createDelivery([messages].flat())
 
-  async function run(): Promise<boolean> {
+  async function sendToChosen(): Promise<boolean> {
     const recipients = [...chosen.values()]
     if (!recipients.length) {
       hint_text('请先选接收人')
       return false
     }
-    const gone = await findEndedAmong(recipients)
-    if (gone.length) {
-      // Former contacts may be missing from the list, so the user couldn't deselect them.
-      gone.forEach(one => chosen.delete(formatChatKey(one)))
-      hint_text(`没有转发：${REASONS[gone[0].type]}，${namesOf(gone)}`)
+    const endedChats = await filterEndedChats(recipients)
+    if (endedChats.length) {
+      // Deselects former contacts and groups, because the user couldn't: the picker may not list them any more.
+      endedChats.forEach(one => chosen.delete(formatChatKey(one)))
+      hint_text(`没有转发：${ENDED_CHAT_REASONS[endedChats[0].type]}，${namesOf(endedChats)}`)
       return false
     }
-    const missed = await deliver(recipients)
-    if (missed.length)
-      hint_text(`${namesOf(missed)}没有收到`)
+    const missedRecipients = await deliver(recipients)
+    if (missedRecipients.length)
+      hint_text(`${namesOf(missedRecipients)}没有收到`)
     else
       hint_text('转发成功', 'success')
-    return missed.length < recipients.length
+    return missedRecipients.length < recipients.length
   }
 
-  let last = Promise.resolve(false)
-  const forwarding: Forwarding = { chosen, send: () => last = run() }
+  let latestResult = Promise.resolve(false)
+  const forwarding: Forwarding = { chosen, send: () => latestResult = sendToChosen() }
   // If the user closes the picker while sending, the result still counts.
-  return await openPageForResult<boolean>('/pages/dialog/repyList', {}, forwarding) ?? last.catch(() => false)
+  return await openPageForResult<boolean>('/pages/dialog/repyList', {}, forwarding) ?? latestResult.catch(() => false)
 }

@@ -1,35 +1,35 @@
 import type { ForwardedMessage } from './forward'
 import type { MessageRow } from '@/data/types'
-import { readJson } from '@/common/json'
-import { readFields } from '@/common/schema'
-import { chatType } from '@/data/chats/chatKind'
-import { displayedTextOf, hasBubble } from '@/data/content/messageKinds'
-import { authorOf, isLocalOnly } from '@/data/people/authors'
+import { tryParseJson } from '@/common/json'
+import { parseJsonFields } from '@/common/schema'
+import { chatType } from '@/data/chats/chatKey'
+import { hasBubble, stripMessageMarkup } from '@/data/content/messageKinds'
+import { isLocalOnlyMessage, messageAuthorOf } from '@/data/people/authors'
 import { FORMAT } from '@/wire/formats'
-import { belongsToCall } from '@/wire/packets'
+import { isCallPacket } from '@/wire/packets'
 
 const FILE_FORMATS = new Set<number>([FORMAT.picture, FORMAT.voice, FORMAT.video, FORMAT.file])
 
 /** Whether a message can be forwarded: not red packets, calls, or files that were never uploaded. */
 export function canForward(row: MessageRow): boolean {
-  return hasBubble(row) && !belongsToCall(row) && row.format !== FORMAT.redPacket && !(FILE_FORMATS.has(row.format) && isLocalOnly(row))
+  return hasBubble(row) && !isCallPacket(row) && row.format !== FORMAT.redPacket && !(FILE_FORMATS.has(row.format) && isLocalOnlyMessage(row))
 }
 
-/** Converts a stored message to the form in which it's forwarded. */
-export function toForwardedMessage(row: MessageRow): ForwardedMessage {
+/** Converts a stored message to the content that `forward` sends. */
+export function convertForForwarding(row: MessageRow): ForwardedMessage {
   const { format } = row
   const extra = String(row.extra)
   if (format === FORMAT.text)
-    return { format, content: displayedTextOf(row), extra }
+    return { format, content: stripMessageMarkup(row), extra }
   if (format === FORMAT.link) {
-    // Official accounts use another field for an article's URL.
-    const { title, url, link } = readFields(row.content, { title: 'name', url: 'name', link: 'text' }) ?? {}
+    // In messages of official accounts, an article's URL is in `link` instead of `url`.
+    const { title, url, link } = parseJsonFields(row.content, { title: 'name', url: 'name', link: 'text' }) ?? {}
     return { format, content: JSON.stringify({ title, url: url || link }), extra }
   }
   return { format, content: row.content, extra }
 }
 
-/** A message in a forwarded chat record, without the user's private data */
+/** One message of a forwarded chat record, without the user's private data, such as their own names for friends */
 export type RecordedMessage = Pick<MessageRow, 'id' | 'action' | 'sender' | 'extra' | 'name' | 'format' | 'content' | 'timestamp'>
 
 export interface ChatRecord {
@@ -42,8 +42,8 @@ export interface ChatRecord {
 export function createChatRecord(rows: MessageRow[], titleName: string): ForwardedMessage {
   const list = rows.map((row, id): RecordedMessage => {
     const { action, name, format, timestamp } = row
-    const { id: author } = authorOf(row)
-    return { id, action, sender: author, extra: author, name, format, content: toForwardedMessage(row).content, timestamp }
+    const { id: author } = messageAuthorOf(row)
+    return { id, action, sender: author, extra: author, name, format, content: convertForForwarding(row).content, timestamp }
   })
   return { format: FORMAT.record, content: JSON.stringify({ list, titleName } satisfies ChatRecord) }
 }
@@ -51,18 +51,21 @@ export function createChatRecord(rows: MessageRow[], titleName: string): Forward
 const text = (value: unknown) => typeof value === 'string' ? value : ''
 const number = (value: unknown) => Number(value) || 0
 
-/** Longer records are cut, because displaying them would block the app. */
+/** At most this many messages of a chat record are displayed; more would block the app. */
 const MAX_RECORDED = 500
 
-/** Parses a chat record. Its content comes from other people's apps, so each field is checked. */
+/**
+ * Parses a chat record; returns undefined if it's invalid. Other people's apps may have written anything, so each field
+ * is checked.
+ */
 export function parseChatRecord(content: string): ChatRecord | undefined {
-  const record = readJson<Record<string, unknown>>(content)
+  const record = tryParseJson<Record<string, unknown>>(content)
   if (!record || !text(record.titleName))
     return undefined
   const list = Array.isArray(record.list) ? record.list.slice(0, MAX_RECORDED) : []
   return {
     titleName: text(record.titleName),
-    list: list.map(one => readJson<Record<string, unknown>>(one) ?? {}).map((one, id) => ({
+    list: list.map(one => tryParseJson<Record<string, unknown>>(one) ?? {}).map((one, id) => ({
       id,
       action: String(number(one.action)),
       sender: number(one.sender),
@@ -75,7 +78,7 @@ export function parseChatRecord(content: string): ChatRecord | undefined {
   }
 }
 
-/** Converts a recorded message, so that it can be displayed like a stored one. */
+/** Converts a message of a chat record to a database row, so that it can be displayed like a stored one. */
 export const toMessageRow = (message: RecordedMessage): MessageRow => ({
   messageId: message.id,
   isLocal: 0,

@@ -11,18 +11,21 @@ import { database } from '@/db/currentDatabase'
 import { REQUEST_ACCEPTED } from '@/wire/friend'
 import { ACTION } from '@/wire/packets'
 
-/** Loads the new friend's record. If that fails, uses what is stored here; the server's notification completes it. */
+/**
+ * Loads the new friend's record. If that fails, uses what this device knows; the server's notification completes it
+ * later.
+ */
 async function loadFriendRecord(uid: number, remark: string, db: Database): Promise<UserRecord> {
-  const whole = await FindUserById(uid).catch(() => undefined)
-  if (whole?.data)
-    return whole.data
-  const known = await findUser(uid, db) ?? (await findApply(undefined, db)).find(({ id }) => sameId(id, uid))
-  return { ...known, id: uid, name: known?.name || remark }
+  const response = await FindUserById(uid).catch(() => undefined)
+  if (response?.data)
+    return response.data
+  const storedRecord = await findUser(uid, db) ?? (await findApply(undefined, db)).find(({ id }) => sameId(id, uid))
+  return { ...storedRecord, id: uid, name: storedRecord?.name || remark }
 }
 
 async function addFriend(uid: number, remark: string, since: number, db: Database): Promise<void> {
   const friend = await loadFriendRecord(uid, remark, db)
-  const service = (await userCustomerInfo(uid, true).catch(() => undefined))?.data
+  const customerService = (await userCustomerInfo(uid, true).catch(() => undefined))?.data
   await insertFriend(friend, db)
   await editApply(uid, { status: REQUEST_ACCEPTED }, db)
   await storeMessages([{
@@ -31,8 +34,8 @@ async function addFriend(uid: number, remark: string, since: number, db: Databas
     receiver: uid,
     format: 0,
     content: `你已添加了${friend.name}，现在可以开始聊天了。`,
-    title: JSON.stringify({ name: service?.customerName ?? friend.name, userType: service?.isCustomer ? '1' : '3' }),
-    // One millisecond earlier, so that it's displayed above the first message.
+    title: JSON.stringify({ name: customerService?.customerName ?? friend.name, userType: customerService?.isCustomer ? '1' : '3' }),
+    // One millisecond before the friendship began, so that this notice is displayed above the first message.
     timestamp: since - 1,
     isLocal: 1,
     unread: 0,
@@ -42,10 +45,10 @@ async function addFriend(uid: number, remark: string, since: number, db: Databas
   await setUserAlias(uid, remark, db)
 }
 
-/** Accepts a friend request, saves the friend's remark and creates the chat. */
+/** Accepts a friend request, saves the user's own name for the friend (`remark`) and creates the chat. */
 export async function acceptFriend(uid: number, remark: string): Promise<void> {
   const db = database()
   const { timestamp } = await agreeFriend(uid, remark)
-  // The server has accepted: if storing fails here, its notification repeats it.
+  // The server has already accepted. If storing the friend fails here, the server's notification does it again.
   await addFriend(uid, remark, timestamp ?? serverNow(), db).catch(error => console.debug('new friend', error))
 }

@@ -5,14 +5,14 @@ import { setItem } from '@/store/cache'
 
 declare module '@/frame/appEvents' {
   interface AppEvents {
-    /** The user's relationship to this person has changed on the server. */
+    /** The user's relationship to the person with this id has changed on the server. */
     get_userInfo: number
   }
 }
 
-/** Sends a friend request, by way of a common group if `byGroup`. */
+/** Sends a friend request. `byGroup`: to a member of a common group */
 export async function requestFriendship(form: FriendApplicationForm, byGroup: boolean): Promise<void> {
-  // Allows the message that explains why a blocked user can't send requests.
+  // If the other person has blocked the user, the request fails. Only with this setting does the app show why.
   setItem('isBlackTipShow', true)
   await (byGroup ? groupApply : applyFriend)(form)
   emitAppEvent('get_userInfo', Number(form.id))

@@ -1,11 +1,11 @@
-import { createGroup, getOwnGroup } from '@/api/group'
+import { createGroup, getGroupWithOwnMembership } from '@/api/group'
 import { serverNow } from '@/common/time/serverTime'
 import { storeMessages } from '@/data/messages/receive'
 import { insertGroup } from '@/data/people/groups'
 import { database } from '@/db/currentDatabase'
 import { useUser } from '@/store/user'
 import { ACTION } from '@/wire/packets'
-import { createGroupPicture } from './groupPicture'
+import { drawAndUploadGroupPicture } from './groupPicture'
 
 interface Member { id: number, name: string }
 
@@ -15,17 +15,18 @@ function createGroupName(others: Member[], me: string): string {
   return [...named, me].join('、') + (others.length > 2 ? '等' : '')
 }
 
-/** Creates a group with these friends and its chat. */
+/** Creates a group of the user and these people, and its chat. */
 export async function createGroupChat(others: Member[]): Promise<void> {
   const db = database()
   const me = useUser().user!
   const name = createGroupName(others, me.name)
   const { data: id } = await createGroup(name, others.map(one => one.id))
-  // The group exists now. If loading it fails, continues with what is known: a retry would create a second group.
-  const { data: group = { id, uid: me.id, name, createtime: serverNow() } } = await getOwnGroup(id, true).catch(() => ({ data: undefined }))
+  // The group exists on the server now. If loading it fails, continues with what is known: a retry would create a
+  // second group.
+  const { data: group = { id, uid: me.id, name, createtime: serverNow() } } = await getGroupWithOwnMembership(id, true).catch(() => ({ data: undefined }))
   await insertGroup(group, db)
-  // Runs in the background.
-  createGroupPicture(id, [me.id, ...others.map(one => one.id)]).catch(error => console.debug('group picture', error))
+  // Not awaited: the group can be used before its picture is uploaded.
+  drawAndUploadGroupPicture(id, [me.id, ...others.map(one => one.id)]).catch(error => console.debug('group picture', error))
   await storeMessages([{
     action: ACTION.groupEntered,
     sender: id,

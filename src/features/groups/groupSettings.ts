@@ -1,45 +1,45 @@
 import type { Id } from '@/common/ids'
-import * as server from '@/api/group'
-import * as kept from '@/data/people/groups'
+import * as groupApi from '@/api/group'
+import * as storedGroups from '@/data/people/groups'
 import { database } from '@/db/currentDatabase'
 
 /** Changes to a group. Each goes to the server first, which notifies the other members, then to the local database. */
 
 export async function renameGroup(id: Id, name: string): Promise<void> {
   const db = database()
-  await server.editGroupName(id, name)
-  await kept.editGroupName(id, name, db)
+  await groupApi.editGroupName(id, name)
+  await storedGroups.editGroupName(id, name, db)
 }
 
 export async function saveGroupNotice(id: Id, notice: string): Promise<void> {
   const db = database()
-  await server.editGroupNotice(id, notice)
-  await kept.editGroupNotice(id, notice, db)
+  await groupApi.editGroupNotice(id, notice)
+  await storedGroups.editGroupNotice(id, notice, db)
 }
 
-/** Saves the user's own name in the group. */
+/** Saves the name that the user has in this group. */
 export async function saveOwnAlias(id: Id, alias: string): Promise<void> {
   const db = database()
-  await server.setMyFalias(id, alias)
-  await kept.setMemberAlias(db.userId, id, alias, db)
+  await groupApi.setMyFalias(id, alias)
+  await storedGroups.setMemberAlias(db.userId, id, alias, db)
 }
 
 /** Allows or forbids members to invite others. */
 export async function setInvitationsAllowed(id: Id, open: boolean): Promise<void> {
   const db = database()
-  await (open ? server.allowed : server.notAllowed)(id)
-  await kept.setGroupAllowjoin(id, open ? 0 : 1, db)
+  await (open ? groupApi.allowed : groupApi.notAllowed)(id)
+  await storedGroups.setGroupAllowjoin(id, open ? 0 : 1, db)
 }
 
-/** Mutes the group, so that only its owner and managers can write, or unmutes it. */
-export async function setGroupMuted(id: Id, silent: boolean): Promise<void> {
+/** Mutes all members, so that only the owner and managers can write, or unmutes them. */
+export async function setAllMembersMuted(id: Id, muted: boolean): Promise<void> {
   const db = database()
-  await (silent ? server.forbidden : server.unforbidden)(id)
-  await kept.setGroupDisabed(id, silent ? 1 : 0, db)
+  await (muted ? groupApi.forbidden : groupApi.unforbidden)(id)
+  await storedGroups.setGroupDisabed(id, muted ? 1 : 0, db)
 }
 
 export async function removeMembers(id: Id, uids: Id[]): Promise<void> {
   const db = database()
-  await server.removeGroupMember(id, uids)
-  await kept.deleteGroupMember(id, uids, db)
+  await groupApi.removeGroupMember(id, uids)
+  await storedGroups.deleteGroupMember(id, uids, db)
 }

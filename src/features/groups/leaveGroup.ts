@@ -5,8 +5,8 @@ import { database } from '@/db/currentDatabase'
 import { confirm, withLoadingMask } from '@/frame/overlays'
 
 /**
- * Creates a function that asks for confirmation, leaves a group, and deletes its chat after the server has accepted. It
- * returns whether the group was left.
+ * Returns a function that asks for confirmation, leaves or disbands a group, and deletes its chat after the server has
+ * accepted. That function returns false if the user cancels.
  */
 const createLeaveAction = (question: string, confirmText: string, busy: string, request: (id: Id) => Promise<unknown>) => async (id: Id): Promise<boolean> => {
   if (!await confirm(question, { title: '提示', confirmText, danger: true }))
@@ -16,5 +16,5 @@ const createLeaveAction = (question: string, confirmText: string, busy: string, 
   return true
 }
 
-export const leaveGroup = createLeaveAction('确认退出群聊吗?退出后将不再接收群消息!', '退出群聊', '退出中...', quitGroup)
-export const disbandOwnGroup = createLeaveAction('确定解散群聊吗?解散后将无法找回!', '解散群聊', '解散中...', disbandGroup)
+export const confirmAndLeaveGroup = createLeaveAction('确认退出群聊吗?退出后将不再接收群消息!', '退出群聊', '退出中...', quitGroup)
+export const confirmAndDisbandGroup = createLeaveAction('确定解散群聊吗?解散后将无法找回!', '解散群聊', '解散中...', disbandGroup)

@@ -10,8 +10,8 @@ import { MAX_AVATAR_PIXELS } from '@/wire/upload'
 
 /** Robots post messages of other programs into a group. Each change goes to the server first, then to the local database. */
 
-/** Loads the robots of a group and stores them. Returns undefined if the user isn't in the group. */
-export async function fetchRobots(groupId: Id): Promise<RobotRecord[] | undefined> {
+/** Loads the robots of a group and stores them. Returns undefined if the user isn't a member of the group. */
+export async function fetchAndStoreRobots(groupId: Id): Promise<RobotRecord[] | undefined> {
   const db = database()
   const { data } = await getGroupInfo(groupId)
   if (!data)
@@ -24,7 +24,7 @@ export async function fetchRobots(groupId: Id): Promise<RobotRecord[] | undefine
 export async function createRobot(robot: { groupId: number, name: string, webhook: string }, logo?: Blob): Promise<void> {
   const db = database()
   const { data } = await robotCreate(robot)
-  // The robot exists even if its picture couldn't be uploaded.
+  // The robot exists on the server even if its picture couldn't be uploaded.
   if (logo)
     await limitPixels(logo, MAX_AVATAR_PIXELS).then(picture => uploadRobotLogo(data.id, picture)).catch(() => hint_text('机器人已创建，头像没有上传成功'))
   await insertRobot({ ...data, groupId: robot.groupId }, db)

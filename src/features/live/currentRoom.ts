@@ -10,18 +10,18 @@ import { jump_url } from '@/frame/navigation'
 import { confirm, toast, withLoadingMask } from '@/frame/overlays'
 import { pageKey, usePage } from '@/frame/page'
 import { back, closePage, isPageVisible, navigate, pages, topPage } from '@/frame/stack/stack'
-import { beforePageCloses } from '@/platform/appLifecycle'
+import { runBeforeUnload } from '@/platform/appLifecycle'
 import { keepScreenOn } from '@/platform/keepScreenOn'
 import { setRoomChangeGuard } from '@/session/links/jumpLive'
 import { sessionState as session } from '@/session/sessionState'
-import { runBeforeLogout } from '@/session/signOut'
+import { registerPreLogoutTask } from '@/session/signOut'
 import { useUser } from '@/store/user'
 import { ROOM_TYPE } from '@/wire/live'
-import { endBroadcast } from './endBroadcast'
+import { endOwnBroadcast } from './endOwnBroadcast'
 import { joinLiveRoom } from './session/liveSession'
 
 export interface EntryOptions {
-  /** A super user who watches without being listed among the viewers */
+  /** Watches without being listed among the viewers; for super users only */
   isHidden?: boolean
   /** Creates the anchor's devices if `setDevicesForNextRoom` wasn't called before, for example after a reload. */
   createDevices?: () => LiveDevices
@@ -75,7 +75,7 @@ async function confirmResuming(room: CurrentRoom): Promise<void> {
     return leaveAndNavigate(room)
   if (isOpen(room))
     await ensureDeviceOpened('麦克风', devices.setMicrophone(true))
-  // The camera's refusal would hide the microphone's before the anchor has read it.
+  // Leaves the message about a refused microphone visible for a moment: the camera's would replace it.
   if (isOpen(room) && !devices.media.sound)
     await new Promise(resolve => setTimeout(resolve, READ_REFUSAL_MS))
   // Opens the camera separately: if it were refused together with the microphone, there would be no sound either.
@@ -83,10 +83,13 @@ async function confirmResuming(room: CurrentRoom): Promise<void> {
     await ensureDeviceOpened('相机', devices.setCamera(true))
 }
 
-/** While the whole room can hear the user, callers get a busy signal. If a call was in progress, this starts after it. */
+/**
+ * Holds the call slot while the whole room can hear the user, so that callers get a busy signal. During a call, waits
+ * until the call has ended. Clears `currentRoom` when the room has ended.
+ */
 function holdCallSlot(room: CurrentRoom): void {
   let callSlot: CallSlot | undefined
-  const unfollow = watch(() => [isOpen(room), room.isAnchor || room.state.ownSeat === 'taken', useUser().onLine], ([isActive, isHeardByAll]) => {
+  const stopWatching = watch(() => [isOpen(room), room.isAnchor || room.state.ownSeat === 'taken', useUser().onLine], ([isActive, isHeardByAll]) => {
     if (isActive && isHeardByAll) {
       callSlot ??= acquireCallSlot()
     }
@@ -96,7 +99,7 @@ function holdCallSlot(room: CurrentRoom): void {
     }
     if (isActive)
       return
-    queueMicrotask(() => unfollow())
+    queueMicrotask(() => stopWatching())
     if (currentRoom.value === room)
       currentRoom.value = undefined
   }, { immediate: true, flush: 'sync' })
@@ -111,18 +114,18 @@ async function leaveAndNavigate(room: CurrentRoom): Promise<void> {
   navigate('switchTab', LIVE_TAB)
 }
 
-/**
- * Ends the anchor's own room and shows its statistics. If the server can't be reached, it ends the room by itself after
- * a timeout.
- */
+/** Ends the anchor's own room and shows its statistics. If that fails, the server ends the room after a timeout. */
 async function endOwnRoom(room: CurrentRoom): Promise<void> {
   room.stopPublishing()
-  const figures = await withLoadingMask('正在结束直播...', endBroadcast(room.state.info?.roomCode)).catch(() => undefined)
+  const figures = await withLoadingMask('正在结束直播...', endOwnBroadcast(room.state.info?.roomCode)).catch(() => undefined)
   room.end({ by: 'anchor', figures })
 }
 
-/** Asks an anchor before another room or call ends the running broadcast. Returns whether the user may go on. */
-export async function confirmLeavingRoom(): Promise<boolean> {
+/**
+ * Called before another room or broadcast starts: asks an anchor whether to end the running broadcast, and ends it.
+ * Returns false if the anchor wants to continue it.
+ */
+export async function confirmAndEndBroadcast(): Promise<boolean> {
   const room = currentRoom.value
   if (!room?.isAnchor || !isOpen(room))
     return true
@@ -132,7 +135,7 @@ export async function confirmLeavingRoom(): Promise<boolean> {
   return true
 }
 
-setRoomChangeGuard(confirmLeavingRoom)
+setRoomChangeGuard(confirmAndEndBroadcast)
 
 const END_MESSAGE_MS: Partial<Record<RoomEnd['by'], number>> = { kickedOut: 1000, shielding: 500, failure: 500, elsewhere: 500 }
 
@@ -156,25 +159,25 @@ function openPageAfterEnd({ id, isAnchor, state: { info } }: CurrentRoom, end: R
 
 /**
  * For pages that display live rooms: keeps the screen on, asks before going back, and leaves the room when the page
- * closes. When a room ends, the page opens the next one unless `onEnd` returns true.
+ * closes. When a room ends, opens the page that follows, such as the statistics, unless `onEnd` returns true.
  */
 export function useRoomPage(onEnd: (room: Room, end: RoomEnd) => boolean = () => false) {
   const page = usePage()
-  const own = inject(pageKey)!
+  const thisPage = inject(pageKey)!
   const room = shallowRef<CurrentRoom>()
   let stopWatching = () => {}
 
   function onRoomEnded(opened: CurrentRoom) {
     const { end } = opened.state
-    if (!end || roomPage.value !== own || onEnd(opened, end))
+    if (!end || roomPage.value !== thisPage || onEnd(opened, end))
       return
     const isTop = page.isTop()
     if (end.by === 'dismissed' && !isTop)
       toast('主播已经下播啦')
     // Closes a covered page, because its room no longer exists; but not one that is visible under a sheet, nor the
     // anchor's, which shows the statistics.
-    if (!isTop && (end.by === 'user' || !(isPageVisible(own) || opened.isAnchor)))
-      return closePage(own)
+    if (!isTop && (end.by === 'user' || !(isPageVisible(thisPage) || opened.isAnchor)))
+      return closePage(thisPage)
     page.after(END_MESSAGE_MS[end.by] ?? 0, async () => {
       if (await page.waitUntilOnTop() && room.value === opened)
         openPageAfterEnd(opened, end)
@@ -183,19 +186,20 @@ export function useRoomPage(onEnd: (room: Room, end: RoomEnd) => boolean = () =>
 
   function open(id: number, entrance?: EntryOptions): Room | undefined {
     const current = currentRoom.value
-    // A typed address must not end the broadcast of an anchor, who is asked everywhere else.
+    // Other ways to another room ask the anchor first; opening a page by its address doesn't, so it must not end the
+    // running broadcast.
     if (page.byLink && current?.isAnchor && current.id !== id && isOpen(current)) {
       toast('您正在直播')
       return void page.onReady(page.close)
     }
     stopWatching()
-    const former = roomPage.value
+    const previousPage = roomPage.value
     const opened = openRoom(id, entrance)
-    roomPage.value = own
+    roomPage.value = thisPage
     room.value = opened
     // The same room must not be open on two pages.
-    if (former && former !== own)
-      closePage(former)
+    if (previousPage && previousPage !== thisPage)
+      closePage(previousPage)
     stopWatching = watch(() => opened.state.phase, () => !isOpen(opened) && room.value === opened && onRoomEnded(opened))
     return opened
   }
@@ -222,7 +226,7 @@ export function useRoomPage(onEnd: (room: Room, end: RoomEnd) => boolean = () =>
   page.onUnload(() => {
     stopWatching()
     allowSleep()
-    if (roomPage.value !== own)
+    if (roomPage.value !== thisPage)
       return
     roomPage.value = undefined
     room.value?.leave()
@@ -241,23 +245,23 @@ export const smallWindowRoom = computed<Room | undefined>(() => {
   return isCovered && !room.isAnchor && !PAGES_WITHOUT_SMALL_WINDOW.has(topPage()?.route.path ?? '') ? room : undefined
 })
 
-/** Goes back to the room's page. */
+/** Goes back to the room's page, closing the pages above it. */
 export function returnToRoom(): void {
   if (roomPage.value)
     back(pages.length - 1 - pages.indexOf(roomPage.value))
 }
 
-export const closeSmallWindow = (): void => smallWindowRoom.value && currentRoom.value?.leave()
+export const leaveSmallWindowRoom = (): void => smallWindowRoom.value && currentRoom.value?.leave()
 
 // Viewers who reload the page leave the room; an anchor can return to it for a while.
-beforePageCloses(() => currentRoom.value && !currentRoom.value.isAnchor && currentRoom.value.leave())
+runBeforeUnload(() => currentRoom.value && !currentRoom.value.isAnchor && currentRoom.value.leave())
 watch(() => session.phase, phase => phase === 'out' && currentRoom.value?.leave())
 // Ends the broadcast before signing out: afterwards the server would refuse the request, and the room would stay live
 // without its anchor.
-runBeforeLogout(async () => {
+registerPreLogoutTask(async () => {
   const room = currentRoom.value
   if (!room?.isAnchor || !isOpen(room))
     return
   room.stopPublishing()
-  await endBroadcast(room.state.info?.roomCode)
+  await endOwnBroadcast(room.state.info?.roomCode)
 })

@@ -1,10 +1,10 @@
-import type { OwnMedia, PictureSize } from '@/features/media/ownMedia'
-import type { CameraFacing } from '@/platform/captureMedia'
+import type { CameraResolution, OwnMedia } from '@/features/media/ownMedia'
+import type { CameraFacing } from '@/platform/mediaCapture'
 import { effectScope, shallowReactive, watch, watchEffect } from 'vue'
 import { OwnDevices } from '@/features/media/ownMedia'
 import { toast } from '@/frame/overlays'
 import { applyBeautyFilter } from '@/platform/beautyFilter'
-import { canCaptureScreen } from '@/platform/captureMedia'
+import { canCaptureScreen } from '@/platform/mediaCapture'
 
 /** Strength of each smoothing style, by index, and of the whitening; levels go from 0 to 9 */
 export interface BeautyLevels {
@@ -12,7 +12,7 @@ export interface BeautyLevels {
   white: number
 }
 
-/** 360p, 540p or 720p */
+/** 0: 360p, 1: 540p, 2: 720p */
 export type VideoQuality = 0 | 1 | 2
 
 /**
@@ -23,19 +23,19 @@ export interface RoomDevices {
   readonly media: Readonly<OwnMedia>
   readonly beauty: Readonly<BeautyLevels>
   readonly quality: VideoQuality
-  /** Whether the screen may still be shared during this live session; the number of times is limited */
+  /** Whether the device can share its screen and hasn't used up the number of times allowed in one live session */
   readonly canShare: boolean
   setCamera: (on: boolean) => Promise<void>
   switchCamera: () => Promise<void>
   setQuality: (quality: VideoQuality) => Promise<void>
   setBeauty: (beauty: Partial<BeautyLevels>) => void
-  /** Also resolves, without a message, when the user cancels the system's screen picker. */
+  /** Starts or stops sharing the screen. Also resolves if the user cancels the system's screen picker. */
   shareScreen: (isShared: boolean) => Promise<void>
 }
 
 const HEIGHTS = [360, 540, 720] as const
 const MAX_LEVEL = 9
-/** Grain size of each smoothing style */
+/** Grain size of each smoothing style in the beauty filter */
 const GRAIN_SIZES = [5, 3, 4] as const
 const MAX_SHARES = 4
 
@@ -87,7 +87,10 @@ export class LiveDevices implements RoomDevices {
     return this.own.setCamera(on)
   }
 
-  /** Mutes the microphone for the anchor or a manager. Afterwards the user's own choice applies again. */
+  /**
+   * Mutes the microphone because the anchor or a manager has muted this user, or ends that. Then the user's own choice
+   * applies again.
+   */
   setSilenced(isSilenced: boolean): void {
     this.own.setSilenced(isSilenced)
   }
@@ -135,15 +138,15 @@ export class LiveDevices implements RoomDevices {
     this.media.picture = undefined
   }
 
-  private size(quality: VideoQuality = 0, direction: 0 | 1 = this.state.direction): PictureSize {
+  private size(quality: VideoQuality = 0, direction: 0 | 1 = this.state.direction): CameraResolution {
     const short = HEIGHTS[quality]
     const long = short * 16 / 9
     return direction ? { width: short, height: long } : { width: long, height: short }
   }
 
-  /** Applies the beauty filter to the camera, but not to a shared screen. */
+  /** Displays and sends a new picture: the camera's with the beauty filter, a shared screen's as it is. */
   private updatePicture(picture: MediaStreamTrack | undefined, isSharing: boolean): void {
-    const former = this.beautified
+    const previousFilter = this.beautified
     this.state.isCameraInterrupted = !!picture?.muted
     if (picture)
       picture.onmute = picture.onunmute = () => this.state.isCameraInterrupted = picture.muted
@@ -155,6 +158,6 @@ export class LiveDevices implements RoomDevices {
         })
       : undefined
     this.media.picture = this.beautified?.track ?? picture
-    former?.stop()
+    previousFilter?.stop()
   }
 }

@@ -1,17 +1,17 @@
 import type { DiamondPurchase } from '@/api/diamonds'
 import type { GiftAccount, ImGift } from '@/wire/live'
 import { shallowReactive, watch } from 'vue'
-import { isUnanswered, NO_CONNECTION } from '@/api/client'
+import { isNoResponseError, NO_CONNECTION } from '@/api/client'
 import { userRecharge } from '@/api/diamonds'
 import { giftList, userGradeIntegral } from '@/api/live'
-import { clearPending } from '@/api/writes/pendingWrites'
+import { clearSeenAttempts } from '@/api/writes/pendingWrites'
 import { hint_text } from '@/frame/overlays'
 import { sessionState } from '@/session/sessionState'
 
 /** The available gifts and the user's diamond account, both loaded with the first live room */
 export const gifts = shallowReactive<{ list: readonly ImGift[], account?: GiftAccount }>({ list: [] })
 
-/** A gift request got no response, so the balance in `gifts.account` may be wrong. */
+/** Whether the balance in `gifts.account` may be wrong, because a response was lost or may have been an old one */
 let isBalanceUncertain = false
 
 /** Stores the account that the server has returned after a gift or a top-up. */
@@ -23,14 +23,17 @@ function setGiftAccount(account: GiftAccount): void {
 export async function buyDiamonds(recharge: DiamondPurchase) {
   const bought = await userRecharge(recharge, gifts.account?.integralBalance)
   setGiftAccount({ grade: 0, expNum: 0, nextExpNum: 0, ...gifts.account, ...bought.data })
-  // After a retry the response may be that of the earlier attempt, with an outdated balance.
+  // If this was a retry, the server may have repeated its response to the first attempt, with an outdated balance.
   isBalanceUncertain = true
-  loadGifts(true)
+  loadGiftsAndAccount(true)
   return bought
 }
 
-/** Loads the gift list and the account unless they are there already. After a failure, entering the next room tries again. */
-export async function loadGifts(quiet = false): Promise<void> {
+/**
+ * Loads the gift list and the user's diamond account if they are missing, and the account also if its balance may be
+ * wrong. Doesn't throw: after a failure, entering the next room tries again.
+ */
+export async function loadGiftsAndAccount(quiet = false): Promise<void> {
   const [list, account] = await Promise.allSettled([gifts.list.length ? undefined : giftList(quiet), gifts.account && !isBalanceUncertain ? undefined : userGradeIntegral(quiet)])
   if (list.status === 'fulfilled' && list.value)
     gifts.list = list.value.data
@@ -47,18 +50,18 @@ let totalSpent = 0
 let [requestCount, appliedRequest] = [0, 0]
 
 /**
- * Sends a gift and updates the balance. When no response comes, checks the balance to find out whether the gift was
- * paid, so that the user needn't risk paying twice.
+ * Sends a gift with `sendGift` and updates the balance. When no response comes, checks the balance to find out whether
+ * the gift was paid, so that the user needn't risk paying twice.
  */
-export async function payGiftWithDiamonds(price: number, sendGift: () => Promise<GiftAccount>): Promise<void> {
+export async function sendGiftAndUpdateBalance(price: number, sendGift: () => Promise<GiftAccount>): Promise<void> {
   const requestId = ++requestCount
   const [before, paidBefore, wasDoubtful] = [gifts.account?.integralBalance ?? 0, totalSpent, isBalanceUncertain]
   const account = await sendGift().catch(async (error) => {
-    if (!isUnanswered(error))
+    if (!isNoResponseError(error))
       throw error
     isBalanceUncertain = true
     const { data } = await userGradeIntegral()
-    clearPending('gift')
+    clearSeenAttempts('gift')
     const others = totalSpent - paidBefore
     if (data.integralBalance <= before - others - price)
       return data
@@ -68,15 +71,15 @@ export async function payGiftWithDiamonds(price: number, sendGift: () => Promise
   })
   totalSpent += price
   // The user has seen the new balance: buying diamonds from now on is a new purchase, not a retry.
-  clearPending('diamonds')
+  clearSeenAttempts('diamonds')
   if (requestId < appliedRequest)
     return
   appliedRequest = requestId
   setGiftAccount(account)
   if (wasDoubtful) {
-    // After a retry the response may be that of the earlier attempt.
+    // If this was a retry, the response may be that of the first attempt: loads the balance again.
     isBalanceUncertain = true
-    loadGifts(true)
+    loadGiftsAndAccount(true)
   }
 }
 

@@ -11,7 +11,10 @@ declare module '@/frame/appEvents' {
   }
 }
 
-/** Handles live room packets from the message channel. They concern only the open room, and nothing is stored. */
+/**
+ * Handles live room packets from the message channel: news about followed anchors, and events of the current room.
+ * Nothing is stored.
+ */
 export function liveMsg(packet: SocketPacket): void {
   if (sameId(packet.action, ACTION.liveFollowed))
     emitAppEvent('FollowliveBroadcastList')

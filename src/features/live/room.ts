@@ -1,5 +1,5 @@
 import type { RoomDevices } from './devices'
-import type { DisplayableVideo } from '@/features/media/picture'
+import type { DisplayableVideo } from '@/features/media/displayableVideo'
 import type { AnchorEndData, AudiencePage, ImRoomInfo, ImUserInfo, RoomManager, RoomUserCard } from '@/wire/live'
 
 /** One message in a room's chat: text, danmaku, gift or notice */
@@ -9,13 +9,13 @@ export interface RoomMessage {
   kind: 'chat' | 'danmaku' | 'gift' | 'notice'
   /** The sender's user id; missing for notices */
   id?: number
-  /** "主播" (anchor) when viewers read the anchor's messages */
+  /** The sender's name. Viewers read "主播" (anchor) instead of the anchor's name. */
   name: string
   content: string
   isSuper: boolean
-  /** Without a grade no badge is shown. */
+  /** The sender's grade, displayed as a badge; without a grade there is none. */
   grade?: number
-  /** For danmaku: 1 anchor, 2 manager, 3 and 4 members of the two platforms */
+  /** The badge before a danmaku, 1: anchor, 2: manager, 3 and 4: paying members ("Orvane会员", "Daresk会员") */
   symbol?: number
   /** `image` is missing when the gift list doesn't contain the gift. */
   gift?: { id: number, image?: string, count: number }
@@ -50,7 +50,7 @@ export interface SeatApplication {
 
 export interface SeatInvitation {
   requestId: string
-  /** From the anchor, otherwise from a manager */
+  /** Whether the anchor has sent the invitation; otherwise a manager has */
   isByAnchor: boolean
 }
 
@@ -69,7 +69,10 @@ export type RoomEnd
     | { by: 'dismissed' }
   /** The room had ended before the user joined. */
     | { by: 'over' }
-  /** Removed from the room, or on the anchor's block list */
+  /**
+   * 'kickedOut': removed from the room while in it; 'shielding': not admitted, because the anchor has banned the user
+   * or chosen other viewers
+   */
     | { by: 'kickedOut' | 'shielding' }
   /** The room requires a password, which a separate page asks for. */
     | { by: 'password' }
@@ -82,7 +85,7 @@ export interface RoomState {
   /** 'ended': the room is over or closed to the user; 'left': the user has left it */
   phase: 'entering' | 'in' | 'ended' | 'left'
   end?: RoomEnd
-  /** Undefined until it's loaded */
+  /** The room's record from the server; undefined until it's loaded */
   info?: ImRoomInfo
 
   isManager: boolean
@@ -91,12 +94,12 @@ export interface RoomState {
 
   /** The anchor's video; for anchors, their own camera. Sound plays separately. */
   picture?: DisplayableVideo
-  /** Show the picture mirrored, as people know themselves from a mirror. */
+  /** Whether to mirror the picture: anchors see their own front camera like a mirror. */
   isMirrored: boolean
-  /** The picture is a shared screen, which must not be cropped. */
+  /** Whether the picture is a shared screen, which must not be cropped */
   isScreen: boolean
   direction: 0 | 1
-  /** The anchor's video is missing; in a voice room, the anchor is disconnected. */
+  /** Whether the anchor's video is missing, or in a voice room the anchor's connection */
   isAnchorAway: boolean
   isAnchorMuted: boolean
 
@@ -127,7 +130,7 @@ export interface RoomEffects {
   gift: { userId: number, userName: string, avatar: string, giftId: number, num: number }
   /** A viewer of a high grade has joined. The banner for the user's own entry may interrupt another. */
   banner: { name: string, grade: number, isOwn: boolean }
-  /** At most one a second, and none while the user has cleared the screen */
+  /** A danmaku to display now: at most one a second, and none while the user has cleared the screen */
   danmaku: RoomMessage
 }
 
@@ -152,10 +155,13 @@ export interface Room {
 
   /** Leaves the room, which ends it if the user is the anchor, and opens the page that follows. */
   leaveAndNavigate: () => Promise<void>
-  /** Leaves the room without navigating, because another room follows. */
+  /** Leaves the room without opening another page. This ends the room if the user is the anchor. */
   leave: () => void
 
-  /** While the screen is cleared, danmaku wait. */
+  /**
+   * Call when the user hides the room's controls ("clears the screen") or shows them again. Danmaku wait while they are
+   * hidden.
+   */
   clearScreen: (isClear: boolean) => void
   /** Returns false when sending failed, after showing the reason; the text should then stay in its field. */
   sendMessage: (text: string, isDanmaku?: boolean) => Promise<boolean>
@@ -166,13 +172,13 @@ export interface Room {
 
   /**
    * Applies for a seat. Returns 'follow' if the user has to follow the anchor first: `followAndApply` does both.
-   * 'refused': no microphone available; nothing was sent.
+   * 'waiting': the user has applied before or is on a seat; 'refused': no microphone available, nothing was sent.
    */
   applyForSeat: () => Promise<'applied' | 'follow' | 'waiting' | 'refused'>
   followAndApply: () => Promise<'applied' | 'refused'>
   answerInvitation: (isAccepted: boolean) => Promise<void>
   leaveSeat: () => Promise<void>
-  /** Mutes the user's own microphone. */
+  /** Mutes or unmutes the user's own microphone. */
   setMuted: (isMuted: boolean) => Promise<void>
 
   /** Loads the seat applications and marks them as read; for the anchor and managers. */
@@ -187,13 +193,16 @@ export interface Room {
   disableChatFor: (userId: number) => Promise<void>
   ban: (userId: number) => Promise<void>
 
-  /** The following four are for the anchor only. */
+  /** Only anchors can use `loadManagers`, `addManager`, `removeManager` and `setDirection`. */
   loadManagers: () => Promise<void>
   addManager: (userId: number) => Promise<void>
   removeManager: (userId: number) => Promise<void>
   setDirection: (direction: 0 | 1) => Promise<void>
 
-  /** For super users: closes the room, or bans the anchor from broadcasting (`stopType`: see `BAN_DURATIONS`). */
+  /**
+   * Only super users can use `closeRoom` and `banFromBroadcasting`, which bans the anchor for one of the
+   * `BAN_DURATIONS`.
+   */
   closeRoom: () => Promise<void>
   banFromBroadcasting: (stopType: number) => Promise<void>
 

@@ -3,20 +3,20 @@ import type { LocalFile } from '@/common/files'
 import type { Position } from '@/platform/position'
 import type { ImRoomInfo } from '@/wire/live'
 import type { PlaceAddress } from '@/wire/map'
-import { isUnanswered } from '@/api/client'
+import { isNoResponseError } from '@/api/client'
 import { addRoomInfo } from '@/api/live'
 import { upload_file } from '@/api/upload'
 import { serverNow } from '@/common/time/serverTime'
-import { removeLocalHost } from '@/common/trustedUrls'
+import { removeLocalServerHost } from '@/common/trustedUrls'
 import { withLoadingMask } from '@/frame/overlays'
 import { createPageGuard } from '@/frame/pageGuard'
-import { installedVersion } from '@/platform/appVersion'
+import { getInstalledVersionCode } from '@/platform/appVersion'
 import { getAvatar } from '@/store/avatars'
 import { useUser } from '@/store/user'
 import { ROOM_TYPE, ROOM_VISIBILITY, SEAT_COUNT, STREAM_SOURCE } from '@/wire/live'
 import { ensureDeviceOpened } from '../media/deviceErrors'
 import { setDevicesForNextRoom } from './currentRoom'
-import { cancelPendingEnds, endBroadcast } from './endBroadcast'
+import { cancelPendingEndRequests, endOwnBroadcast } from './endOwnBroadcast'
 
 /** The anchor's settings for a new broadcast */
 export interface BroadcastSettings {
@@ -33,7 +33,7 @@ export interface BroadcastSettings {
 export function createBroadcastStarter(devices: LiveDevices) {
   let group = ''
   let uploadedCover: { file: LocalFile, url: string } | undefined
-  /** The request to start got no response: the room may be live without its anchor. */
+  /** Whether the room may be live without its anchor, because the request that starts it got no response */
   let mayBeLive = false
   let hasPageClosed = false
 
@@ -41,12 +41,12 @@ export function createBroadcastStarter(devices: LiveDevices) {
     if (!mayBeLive || !hasPageClosed)
       return
     mayBeLive = false
-    endBroadcast(undefined, true).catch(error => console.debug('end', error))
+    endOwnBroadcast(undefined, true).catch(error => console.debug('end', error))
   }
 
   async function uploadCover(file: LocalFile): Promise<string> {
     if (uploadedCover?.file !== file)
-      uploadedCover = { file, url: removeLocalHost((await upload_file([file], 'live'))[0].url) }
+      uploadedCover = { file, url: removeLocalServerHost((await upload_file([file], 'live'))[0].url) }
     return uploadedCover.url
   }
 
@@ -79,15 +79,15 @@ export function createBroadcastStarter(devices: LiveDevices) {
       type: type === ROOM_TYPE.voice ? '1' : '0',
       maxSeatCount: SEAT_COUNT[type],
       extend: JSON.stringify({ direction, streamType: STREAM_SOURCE.camera, imInfo: group }),
-      version: await installedVersion(),
+      version: await getInstalledVersionCode(),
     } as const
-    const signal = cancelPendingEnds()
+    const signal = cancelPendingEndRequests()
     try {
       await withMask(addRoomInfo(room, signal))
     }
     catch (error) {
       devices.closeMicrophone()
-      mayBeLive ||= isUnanswered(error) && !signal.aborted
+      mayBeLive ||= isNoResponseError(error) && !signal.aborted
       endUnconfirmed()
       throw error
     }
@@ -96,7 +96,7 @@ export function createBroadcastStarter(devices: LiveDevices) {
     if (!await canContinue()) {
       devices.closeMicrophone()
       if (!signal.aborted)
-        await endBroadcast()
+        await endOwnBroadcast()
       return false
     }
     setDevicesForNextRoom(devices)
@@ -104,7 +104,10 @@ export function createBroadcastStarter(devices: LiveDevices) {
   }
 
   return {
-    /** Returns false when the page was left meanwhile, or the microphone couldn't be opened: no broadcast is live then. */
+    /**
+     * Starts the broadcast. Returns false when the page was left meanwhile, or the microphone couldn't be opened: no
+     * broadcast is live then.
+     */
     startBroadcast,
     /** Call when the page closes: ends a broadcast whose start wasn't confirmed. */
     onPageClosed() {

@@ -15,7 +15,7 @@ async function loadScript(): Promise<MapApi> {
     return await loader.load({ key, version: '2.0', plugins: ['AMap.PlaceSearch', 'AMap.AutoComplete', 'AMap.Geocoder', 'AMap.Driving'] })
   }
   catch (error) {
-    // The loader remembers a failure; without the reset, later attempts would fail too.
+    // The script's loader remembers a failure. Without the reset, later attempts would fail, too.
     ;(loader as typeof loader & { reset: () => void }).reset()
     loadedScript = undefined
     throw error

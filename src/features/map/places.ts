@@ -2,15 +2,15 @@ import type { Position } from '@/platform/position'
 import type { Place, PlaceAddress, PlaceTip } from '@/wire/map'
 import { siteinfo } from '@/config/siteinfo'
 
-/** A place picked on the map. It also contains the position as texts, which messages need. */
+/** A place picked on the map. Contains the position also as texts, which messages need. */
 export interface PoiPick extends Place {
   lng: string
   lat: string
-  /** URL of a small map of the surroundings */
+  /** URL of a small picture of the map around the place */
   mapImg: string
 }
 
-const loadSearch = () => siteinfo.mapKey ? import('./searchPlaces') : import('@/api/map')
+const loadSearch = () => siteinfo.mapKey ? import('./mapScriptSearch') : import('@/api/map')
 
 export const formatLocation = ({ longitude, latitude }: Position): string => `${longitude},${latitude}`
 
@@ -24,7 +24,7 @@ export const findPlacesAround = async (position: Position, page: number): Promis
   (await loadSearch()).getPlacesAround(formatLocation(position), page)
 
 export const suggestPlaces = async (words: string): Promise<PlaceTip[]> =>
-  (await loadSearch()).getPlaceTips(words)
+  (await loadSearch()).getPlaceSuggestions(words)
 
 export const findAddress = async (position: Position): Promise<PlaceAddress> =>
   (await loadSearch()).getPlaceAddress(formatLocation(position))
@@ -37,8 +37,8 @@ export function createMapPictureUrl(position: Position): string {
   return picture.href
 }
 
-/** Returns the points of the route between two places. */
-export async function findRoute(from: Position, to: Position): Promise<Position[]> {
-  const points = await (await loadSearch()).getRoad(formatLocation(from), formatLocation(to))
+/** Returns the points of the driving route between two places. */
+export async function findDrivingRoute(from: Position, to: Position): Promise<Position[]> {
+  const points = await (await loadSearch()).getRoutePoints(formatLocation(from), formatLocation(to))
   return points.split(';').filter(Boolean).map(parseLocation)
 }

@@ -3,8 +3,8 @@ import { findAddress } from './places'
 import { useOwnPosition } from './useOwnPosition'
 
 /**
- * Returns a function that finds the city where the user is, requested only once per page; undefined if it can't be
- * determined.
+ * Returns a function that finds the city where the user is; undefined if it can't be determined. The city is requested
+ * only once per page; after a failure, the next call tries again.
  */
 export function useOwnCity() {
   const { find } = useOwnPosition()

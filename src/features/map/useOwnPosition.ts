@@ -1,14 +1,14 @@
 import type { Position } from '@/platform/position'
 import { ref, shallowRef } from 'vue'
 import { PERMISSION_CARD_INDEX, withPermission } from '@/frame/above/permissions'
-import { readPosition } from '@/platform/position'
+import { getDevicePosition } from '@/platform/position'
 
 /** Longest wait for the position on pages that work without it; indoors many phones take longer. */
 const POSITION_TIMEOUT_MS = 1500
 
 /**
- * The user's position, requested once per page. `missing`: the permission was refused or the position couldn't be
- * determined; `find` tries again.
+ * The user's position, which `find` requests, with the permission if necessary. `missing`: the permission was refused,
+ * or the position couldn't be determined
  */
 export function useOwnPosition() {
   const position = shallowRef<Position>()
@@ -16,7 +16,7 @@ export function useOwnPosition() {
 
   async function find(): Promise<Position | undefined> {
     missing.value = false
-    position.value = await withPermission(PERMISSION_CARD_INDEX.position, readPosition).catch((error) => {
+    position.value = await withPermission(PERMISSION_CARD_INDEX.position, getDevicePosition).catch((error) => {
       console.debug('position', error.message)
       return undefined
     })
@@ -24,7 +24,10 @@ export function useOwnPosition() {
     return position.value
   }
 
-  /** Waits a moment for the position. If it's found later, calls `onLate`, because the page has continued without it. */
+  /**
+   * Requests the position, but waits only a moment for it. If it's found later, calls `onLate`, because the page has
+   * continued without it.
+   */
   async function findQuickly(onLate: () => void): Promise<void> {
     let isWaiting = true
     const finding = find().then(found => void (found && !isWaiting && onLate()))

@@ -8,15 +8,15 @@ import { NO_CALL, useUser } from '@/store/user'
  */
 export interface CallSlot {
   markAnswered: () => void
-  /** Frees the slot; calling it again has no effect. */
+  /** Lets another call, meeting or live seat begin. Calling it again has no effect. */
   release: () => void
 }
 
 let currentSlot: CallSlot | undefined
 
 /**
- * Acquires the call slot, for a call with `peer` or with several people. Returns undefined while something else holds
- * it; callers then get a busy signal.
+ * Reserves the device for a call with `peer`; without `peer`, for a group call, a meeting or a live seat. Returns
+ * undefined while something else holds the slot.
  */
 export function acquireCallSlot(peer: Id = NO_CALL): CallSlot | undefined {
   const user = useUser()
@@ -41,7 +41,7 @@ export function acquireCallSlot(peer: Id = NO_CALL): CallSlot | undefined {
   return slot
 }
 
-/** Returns whether no call or meeting is in progress; otherwise shows a message. */
+/** Returns whether the device is free for a call. If a call, meeting or live seat is in progress, shows a message. */
 export function ensureNotInCall(): boolean {
   const { onLine } = useUser()
   if (onLine)

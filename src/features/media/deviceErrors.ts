@@ -1,10 +1,13 @@
 import type { OwnDevices } from './ownMedia'
 import { toast } from '@/frame/overlays'
-import { canCaptureScreen } from '@/platform/captureMedia'
-import { isDeviceUnavailable } from '@/platform/permissions'
+import { canCaptureScreen } from '@/platform/mediaCapture'
+import { isDeviceUnavailableError } from '@/platform/permissions'
 
-/** Waits for a change of a device during a call. If it fails, shows a message, and the devices stay as they were. */
-export async function awaitDeviceChange(work: Promise<void>, failure = '设备占用或者没有设备'): Promise<void> {
+/**
+ * Waits until a microphone or camera has been switched during a call. If that fails, shows a message instead of
+ * rejecting.
+ */
+export async function withDeviceErrorToast(work: Promise<void>, failure = '设备占用或者没有设备'): Promise<void> {
   try {
     await work
   }
@@ -14,16 +17,16 @@ export async function awaitDeviceChange(work: Promise<void>, failure = '设备�
   }
 }
 
-/** Waits until a microphone or camera has opened; otherwise shows the reason. */
+/** Waits until a microphone or camera has opened. If that fails, shows the reason instead of rejecting. */
 export async function ensureDeviceOpened(name: '麦克风' | '相机', opening: Promise<void>): Promise<void> {
   try {
     await opening
   }
   catch (error) {
     console.debug(name, error)
-    // The device was closed while it was opening.
+    // An `AbortError` needs no message: the call or broadcast ended while the device was opening.
     if (!(error instanceof DOMException && error.name === 'AbortError'))
-      toast(isDeviceUnavailable(error) ? '设备占用或者没有设备' : `已拒绝申请${name}权限`)
+      toast(isDeviceUnavailableError(error) ? '设备占用或者没有设备' : `已拒绝申请${name}权限`)
   }
 }
 

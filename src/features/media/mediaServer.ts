@@ -1,20 +1,20 @@
 import type { RemoteParticipant } from 'livekit-client'
+import type { DisplayableVideo } from './displayableVideo'
 import type { OwnMedia } from './ownMedia'
 import type { DeviceState } from './peer'
-import type { DisplayableVideo } from './picture'
 import { ConnectionState, DisconnectReason, LocalAudioTrack, Room, RoomEvent, Track } from 'livekit-client'
 import { effectScope, shallowReactive, watch } from 'vue'
 import { createQueue } from '@/common/flow/createQueue'
 import { siteinfo } from '@/config/siteinfo'
-import { beforePageCloses } from '@/platform/appLifecycle'
-import { isAudible } from './tile'
+import { runBeforeUnload } from '@/platform/appLifecycle'
+import { isOwnMicrophoneAudible } from './tile'
 
 const { Microphone, Camera, ScreenShare } = Track.Source
 
-/** What is received from another participant. Reactive: changes in place. */
+/** Sound, picture and device state received from another participant. Reactive: changes in place. */
 interface RemoteMedia {
   sound?: MediaStreamTrack
-  /** The shared screen while there is one, otherwise the camera */
+  /** The track of the shared screen while there is one, otherwise the camera's */
   picture?: DisplayableVideo
   devices?: DeviceState
   link: 'connected'
@@ -27,7 +27,7 @@ export interface RemotePerson {
 }
 
 export interface MediaServerListener {
-  /** Also called for people who are in the room already */
+  /** A participant has joined. Also called for those who were in the room before the user. */
   joined: (person: RemotePerson) => void
   left: (id: number) => void
   /** The connection is interrupted and reconnects by itself (`true`), or is restored (`false`). */
@@ -40,20 +40,24 @@ export interface MediaServerListener {
 }
 
 export interface MediaServerSession {
-  /** Publishes the user's devices and keeps them up to date. */
+  /** Sends the user's sound and picture to the others, and follows all changes of the devices. */
   publish: (own: OwnMedia) => void
   leave: () => void
 }
 
-const connected = new Set<Room>()
-// The client's own option would also disconnect on `beforeunload`, which browsers fire when a phone number is tapped.
-beforePageCloses(() => connected.forEach(disconnect))
+const connectedRooms = new Set<Room>()
+// Replaces the client library's option `disconnectOnPageLeave`, which also reacts to `beforeunload`: browsers fire that
+// when the user taps a phone number.
+runBeforeUnload(() => connectedRooms.forEach(disconnect))
 
 function disconnect(room: Room): void {
   room.disconnect(false).catch(error => console.debug('media server', error))
 }
 
-/** Publishes the user's devices and keeps the room up to date with them. Returns the function that stops this. */
+/**
+ * Sends the user's sound and picture to the room, and follows all changes of the devices. Returns the function that
+ * stops this.
+ */
 function publishDevices(room: Room, own: OwnMedia): () => void {
   const { localParticipant } = room
   const scope = effectScope(true)
@@ -61,16 +65,17 @@ function publishDevices(room: Room, own: OwnMedia): () => void {
   async function publish(track: MediaStreamTrack, source: Track.Source): Promise<void> {
     if (source !== Microphone)
       return void await localParticipant.publishTrack(track, { source })
-    // `publishTrack` would unmute a plain track, so a muted microphone could be heard until the next change.
+    // Given a plain track, `publishTrack` would unmute it, so a muted microphone could be heard until the next change.
     const sound = new LocalAudioTrack(track, undefined, true)
-    if (!isAudible(own))
+    if (!isOwnMicrophoneAudible(own))
       await sound.mute()
     await localParticipant.publishTrack(sound, { source })
   }
 
-  /** Publishes or unpublishes a track so that it matches the user's devices. */
+  /** Publishes the current track of a microphone, camera or screen, and unpublishes the one that it replaces. */
   async function update(kind: Track.Kind, track: MediaStreamTrack | undefined, source: Track.Source): Promise<void> {
-    // The client stops tracks that wait too long for the connection. The `Reconnected` event calls this again.
+    // Publishes nothing without a connection, because the client library stops tracks that wait for it too long. The
+    // `Reconnected` event calls this again.
     if (room.state !== ConnectionState.Connected)
       return
     const published = [...localParticipant.trackPublications.values()].find(publication => publication.kind === kind)
@@ -84,7 +89,7 @@ function publishDevices(room: Room, own: OwnMedia): () => void {
   async function updateSound(): Promise<void> {
     await update(Track.Kind.Audio, own.sound, Microphone)
     const microphone = localParticipant.getTrackPublication(Microphone)
-    await (isAudible(own) ? microphone?.unmute() : microphone?.mute())
+    await (isOwnMicrophoneAudible(own) ? microphone?.unmute() : microphone?.mute())
   }
 
   const updatePicture = () => update(Track.Kind.Video, own.picture, own.isSharing ? ScreenShare : Camera)
@@ -96,7 +101,7 @@ function publishDevices(room: Room, own: OwnMedia): () => void {
     room.on(RoomEvent.Reconnected, enqueue)
   }
   scope.run(() => {
-    publishOnChange(() => [own.sound, isAudible(own)], updateSound)
+    publishOnChange(() => [own.sound, isOwnMicrophoneAudible(own)], updateSound)
     publishOnChange(() => [own.picture, own.isSharing], updatePicture)
   })
   return () => scope.stop()
@@ -107,7 +112,7 @@ export async function joinMediaServer(token: string, listener: MediaServerListen
     adaptiveStream: true,
     dynacast: true,
     publishDefaults: { simulcast: true },
-    // The tracks belong to the app, which publishes them again after a lost connection.
+    // The client library must not stop the app's tracks, because they're published again after a lost connection.
     stopLocalTrackOnUnpublish: false,
     disconnectOnPageLeave: false,
   })
@@ -126,7 +131,10 @@ export async function joinMediaServer(token: string, listener: MediaServerListen
     state.picture = participant.getTrackPublication(isSharing ? ScreenShare : Camera)?.track
   }
 
-  /** Reports people who have joined or left. Does nothing while reconnecting, because the client's own list is empty then. */
+  /**
+   * Reports participants who have joined or left. Does nothing while reconnecting, because the client library's own
+   * list is empty then.
+   */
   function updatePeople(): void {
     if (hasLeft || room.state !== ConnectionState.Connected)
       return
@@ -146,7 +154,8 @@ export async function joinMediaServer(token: string, listener: MediaServerListen
 
   room
     .on(RoomEvent.ParticipantConnected, updatePeople)
-    // Losing the connection fires this for everybody, right before `Reconnecting`.
+    // A lost connection fires this for every participant, right before `Reconnecting`. Checked a moment later, they
+    // don't count as having left.
     .on(RoomEvent.ParticipantDisconnected, () => queueMicrotask(updatePeople))
     .on(RoomEvent.TrackSubscribed, (_track, _publication, participant) => readMedia(participant))
     .on(RoomEvent.TrackUnsubscribed, (_track, _publication, participant) => readMedia(participant))
@@ -154,7 +163,7 @@ export async function joinMediaServer(token: string, listener: MediaServerListen
     .on(RoomEvent.TrackUnmuted, (_, participant) => readMedia(participant as RemoteParticipant))
     .on(RoomEvent.RoomMetadataChanged, text => listener.metadata?.(text))
     .on(RoomEvent.DataReceived, (bytes, participant, _kind, _topic, _encryption, identity) => {
-      // Ignores data from participants, who could pretend to be somebody else.
+      // Ignores data from participants, who could pretend to be the server.
       if (!participant && !identity)
         listener.data?.(new TextDecoder().decode(bytes))
     })
@@ -164,24 +173,24 @@ export async function joinMediaServer(token: string, listener: MediaServerListen
       updatePeople()
     })
     .on(RoomEvent.Disconnected, (reason) => {
-      connected.delete(room)
+      connectedRooms.delete(room)
       stopPublishing()
       if (hasJoined && !hasLeft)
         listener.lost(reason === DisconnectReason.DUPLICATE_IDENTITY)
     })
 
-  // Not awaited: it may hang for longer than the connection itself, which has a timeout.
+  // Not awaited: this only speeds up connecting, and unlike `connect` it has no timeout.
   room.prepareConnection(siteinfo.livekit_host, token)
   await room.connect(siteinfo.livekit_host, token)
   hasJoined = true
-  connected.add(room)
+  connectedRooms.add(room)
   if (room.metadata)
     listener.metadata?.(room.metadata)
   updatePeople()
 
   return {
     publish(own) {
-      if (connected.has(room))
+      if (connectedRooms.has(room))
         stopPublishing = publishDevices(room, own)
     },
     leave() {

@@ -1,8 +1,8 @@
 import { beforeEach, expect, it, vi } from 'vitest'
-import { captureMedia } from '@/platform/captureMedia'
+import { captureMediaTracks } from '@/platform/mediaCapture'
 import { OwnDevices } from './ownMedia'
 
-vi.mock('@/platform/captureMedia')
+vi.mock('@/platform/mediaCapture')
 vi.mock('@/platform/background', () => ({ keepRunningInBackground: () => () => {} }))
 
 interface Device {
@@ -14,7 +14,7 @@ interface Device {
 const opening: { device: Device, opens: () => void }[] = []
 beforeEach(() => {
   opening.length = 0
-  vi.mocked(captureMedia).mockImplementation(wish => new Promise((resolve) => {
+  vi.mocked(captureMediaTracks).mockImplementation(wish => new Promise((resolve) => {
     const device = { kind: wish.sound ? 'audio' : 'video', isOpen: true, stop: () => void (device.isOpen = false) }
     opening.push({ device, opens: () => resolve([device as unknown as MediaStreamTrack]) })
   }))

@@ -1,10 +1,10 @@
 import type { BackgroundReason } from '@/platform/background'
-import type { CameraFacing, CaptureOptions } from '@/platform/captureMedia'
+import type { CameraFacing, CaptureOptions } from '@/platform/mediaCapture'
 import { shallowReactive } from 'vue'
 import { keepRunningInBackground } from '@/platform/background'
-import { captureMedia, captureScreen } from '@/platform/captureMedia'
+import { captureMediaTracks, captureScreenTrack } from '@/platform/mediaCapture'
 
-export interface PictureSize {
+export interface CameraResolution {
   width: number
   height: number
 }
@@ -12,13 +12,13 @@ export interface PictureSize {
 /** The microphone, camera and shared screen that this device sends. Reactive: `sound` and `picture` may change during a call. */
 export interface OwnMedia {
   readonly sound?: MediaStreamTrack
-  /** The shared screen while there is one, otherwise the camera */
+  /** The track of the shared screen while there is one, otherwise the camera's */
   readonly picture?: MediaStreamTrack
   readonly isMicrophoneOn: boolean
   readonly isCameraOn: boolean
   readonly isSharing: boolean
   readonly facing: CameraFacing
-  /** Muted by somebody else: `isMicrophoneOn` keeps the user's choice, but no sound is sent. */
+  /** Whether somebody else has muted the user: `isMicrophoneOn` keeps the user's choice, but no sound is sent. */
   readonly isSilenced: boolean
 }
 
@@ -41,14 +41,17 @@ export class OwnDevices {
   private screen?: MediaStreamTrack
   private isBusy = false
   private isClosed = false
-  /** The camera was turned off while it was opening or switching. */
+  /** The camera was turned off while it was opening or switching, so it's closed as soon as that has finished. */
   private closesCameraWhenReady = false
-  /** Number of requests for each device: when an earlier request finishes late, its device is closed again. */
+  /**
+   * Number of the latest request for each device. If an earlier request finishes late, the device that it has opened is
+   * closed again.
+   */
   private microphoneRequest = 0
   private cameraRequest = 0
   private stopBackgroundMode?: () => void
 
-  constructor(private size: PictureSize, facing: CameraFacing = 'user', private readonly backgroundReason: BackgroundReason = 'call') {
+  constructor(private size: CameraResolution, facing: CameraFacing = 'user', private readonly backgroundReason: BackgroundReason = 'call') {
     this.media.facing = facing
   }
 
@@ -67,7 +70,7 @@ export class OwnDevices {
     }
   }
 
-  /** Muting keeps the microphone open, so that the first word isn't lost after unmuting. */
+  /** Opens the microphone, or mutes it. Muting keeps it open, so that the first word isn't lost after unmuting. */
   async setMicrophone(on: boolean): Promise<void> {
     const { media } = this
     const request = ++this.microphoneRequest
@@ -86,7 +89,7 @@ export class OwnDevices {
     this.applySound()
   }
 
-  /** Releases the microphone, which muting doesn't. */
+  /** Releases the microphone, so that other apps can use it. Muting doesn't. */
   closeMicrophone(): void {
     this.microphoneRequest++
     this.setSound(undefined, false)
@@ -103,7 +106,7 @@ export class OwnDevices {
     })
   }
 
-  /** Turning the camera off also turns off its indicator light. */
+  /** Turns the camera on or off. While it's off, so is the phone's camera indicator. */
   async setCamera(on: boolean): Promise<void> {
     this.cameraRequest++
     this.closesCameraWhenReady = !on && this.isBusy
@@ -120,14 +123,14 @@ export class OwnDevices {
   }
 
   /**
-   * Switches between front and back camera. Phones can open only one at a time: if the other one fails, opens the first
-   * again.
+   * Switches between front and back camera. Phones can open only one at a time, so the first is closed before; if the
+   * other one fails, the first is opened again.
    */
   switchCamera(): Promise<void> {
     return this.runUnlessBusy(async () => {
       const { media } = this
       const previous = media.facing
-      // A camera that is off stays off; the choice applies when it's turned on.
+      // If the camera is off, it stays off; the choice applies when it's turned on.
       if (!this.camera) {
         media.facing = previous === 'user' ? 'environment' : 'user'
         return
@@ -146,17 +149,17 @@ export class OwnDevices {
   }
 
   /** Changes the resolution of the camera. */
-  async setSize(size: PictureSize): Promise<void> {
+  async setSize(size: CameraResolution): Promise<void> {
     await this.camera?.applyConstraints({ width: { ideal: size.width }, height: { ideal: size.height } })
     this.size = size
   }
 
   share(): Promise<void> {
     return this.runUnlessBusy(async () => {
-      const [screen] = this.stopIfCallEnded([await captureScreen()])
-      // Prefers sharp text to smooth movement.
+      const [screen] = this.stopIfCallEnded([await captureScreenTrack()])
+      // On a shared screen, sharp text matters more than smooth movement.
       screen.contentHint = 'detail'
-      // The system shows its own button for ending screen sharing.
+      // Besides the app's button, the system shows its own for ending screen sharing.
       screen.onended = () => this.stopSharing()
       this.screen = screen
       this.updatePicture()
@@ -180,12 +183,12 @@ export class OwnDevices {
 
   private cameraOptions = () => ({ facing: this.media.facing, ...this.size })
 
-  /** Rejects if the call has ended. */
+  /** Opens devices. Rejects if the call has ended. */
   private async capture(options: CaptureOptions): Promise<MediaStreamTrack[]> {
-    return this.stopIfCallEnded(this.isClosed ? [] : await captureMedia(options))
+    return this.stopIfCallEnded(this.isClosed ? [] : await captureMediaTracks(options))
   }
 
-  /** Closes devices that open only after the call has ended. */
+  /** If the call ended while devices were opening, closes them and throws. */
   private stopIfCallEnded(tracks: MediaStreamTrack[]): MediaStreamTrack[] {
     if (!this.isClosed)
       return tracks
@@ -209,15 +212,15 @@ export class OwnDevices {
   }
 
   /**
-   * Replaces the microphone's track, muted from its first moment if necessary. While it's open, the app continues in
-   * the background.
+   * Replaces the microphone's track. A muted one is silent from its first moment. While a microphone is open, the app
+   * keeps running in the background.
    */
   private setSound(sound: MediaStreamTrack | undefined, isOn: boolean): void {
     const { media } = this
     media.sound?.stop()
     if (sound) {
       sound.enabled = isOn && !media.isSilenced
-      // An unplugged microphone is shown as off; the next tap opens another one.
+      // If the microphone is unplugged, it's shown as off, and the next tap opens another one.
       sound.onended = () => sound === media.sound && this.setSound(undefined, false)
       this.stopBackgroundMode ??= keepRunningInBackground(this.backgroundReason)
     }

@@ -3,11 +3,11 @@ import type { OwnMedia } from './ownMedia'
 import type { Signal } from '@/wire/signal'
 import { effectScope, shallowReactive, watch } from 'vue'
 import { createQueue } from '@/common/flow/createQueue'
-import { readJson } from '@/common/json'
+import { tryParseJson } from '@/common/json'
 import { siteinfo } from '@/config/siteinfo'
 import { onAppEvent } from '@/frame/appEvents'
 
-/** Which of its devices the other side is sending */
+/** Which devices the other side of the call has turned on */
 export interface DeviceState {
   isMicrophoneOn: boolean
   isCameraOn: boolean
@@ -17,36 +17,48 @@ export interface DeviceState {
 export interface PeerOptions {
   own: OwnMedia
   hasPicture: boolean
-  /** Whether this side accepts the other's offer when both send one at the same time */
+  /** When both sides send an offer at the same time: whether this side gives up its own and accepts the other's */
   polite: boolean
   send: (signal: Signal) => Promise<unknown>
 }
 
 export interface PeerState {
-  /** 'broken': reconnects by itself; the owner decides how long to wait. 'gone': the other side has closed the connection. */
+  /**
+   * 'broken': the connection is interrupted and reconnects by itself; the call decides how long to wait. 'gone': the
+   * other side has closed the connection.
+   */
   link: 'joining' | 'connected' | 'broken' | 'gone'
   sound?: MediaStreamTrack
   picture?: MediaStreamTrack
-  /** Undefined until the other side has reported them */
+  /** The devices that the other side has turned on; undefined until it has reported them */
   devices?: DeviceState
   /** The call's duration in seconds, as reported by the side that hung up */
   seconds?: number
 }
 
-/** Repeats an offer without an answer: either may get lost when the signalling connection breaks. */
+/**
+ * An offer is sent again at this interval until it's answered, because offer or answer may get lost when the signalling
+ * connection breaks.
+ */
 const OFFER_INTERVAL_MS = 3000
 const RESTART_INTERVAL_MS = 5000
-/** Closes the connection a little later, so that the last message is still sent. */
+/** After hanging up, the connection stays open for this long, so that the last message is still sent. */
 export const CLOSE_DELAY_MS = 250
-/** Leaves time for the hang-up message from the server, which also contains the reason. */
+/**
+ * When the other side has closed the connection, waits this long before reporting it: the server's hang-up message may
+ * still arrive, and it contains the reason.
+ */
 const GONE_DELAY_MS = 1000
 
 const iceServers = (): RTCIceServer[] => siteinfo.iceServers.map(({ uri, username, password }) => ({ urls: uri, username, credential: password }))
 
 const ufragOf = (text: string) => /ufrag:? ?([\w+/]+)/.exec(text)?.[1]
 
-/** Rejects if a new connection couldn't parse the offer either; otherwise a working connection would be given up for it. */
-async function ensureReadable(offer: RTCSessionDescriptionInit): Promise<void> {
+/**
+ * Rejects if the offer is invalid: a new connection can't parse it either. Otherwise the working connection would be
+ * replaced in vain.
+ */
+async function ensureValidOffer(offer: RTCSessionDescriptionInit): Promise<void> {
   const trial = new RTCPeerConnection()
   try {
     await trial.setRemoteDescription(offer)
@@ -62,7 +74,7 @@ export class Peer {
 
   private connection: RTCPeerConnection
   private dataChannel!: RTCDataChannel
-  /** ICE candidates that arrived before the offer or answer they belong to */
+  /** Network addresses of the other side (ICE candidates) that arrived before the offer or answer they belong to */
   private earlyCandidates: RTCIceCandidateInit[] = []
   private readonly enqueue = createQueue()
   private readonly scope: EffectScope = effectScope(true)
@@ -80,7 +92,7 @@ export class Peer {
     this.stopNetworkListener = onAppEvent('networkBack', () => this.restart())
   }
 
-  /** Sends the first offer, unless the other side has already sent one. */
+  /** Sends the first offer, unless the other side's has already arrived. */
   connect(): Promise<void> {
     return this.enqueue(async () => {
       const { connection, options: { own, hasPicture } } = this
@@ -113,7 +125,7 @@ export class Peer {
     })
   }
 
-  /** Closes the connection and reports the call's duration, so that both sides display the same. */
+  /** Closes the connection and tells the other side the call's duration, so that both display the same. */
   close(seconds = 0): void {
     if (this.isClosed)
       return
@@ -133,13 +145,13 @@ export class Peer {
     connection.onicecandidate = ({ candidate }) => candidate && this.send({ kind: 'ice', candidate: candidate.toJSON() })
     connection.ontrack = ({ track }) => state[track.kind === 'audio' ? 'sound' : 'picture'] = track
     connection.onconnectionstatechange = () => connection === this.connection && this.onConnectionState(connection.connectionState)
-    const talk = connection.createDataChannel('devices', { negotiated: true, id: 0 })
-    this.dataChannel = talk
-    talk.onopen = () => {
+    const dataChannel = connection.createDataChannel('devices', { negotiated: true, id: 0 })
+    this.dataChannel = dataChannel
+    dataChannel.onopen = () => {
       this.sendState()
-      talk.onclose = () => setTimeout(() => talk === this.dataChannel && !this.isClosed && (state.link = 'gone'), GONE_DELAY_MS)
+      dataChannel.onclose = () => setTimeout(() => dataChannel === this.dataChannel && !this.isClosed && (state.link = 'gone'), GONE_DELAY_MS)
     }
-    talk.onmessage = ({ data }) => this.receiveState(readJson<Partial<DeviceState & { seconds: number }>>(data) ?? {})
+    dataChannel.onmessage = ({ data }) => this.receiveState(tryParseJson<Partial<DeviceState & { seconds: number }>>(data) ?? {})
     return connection
   }
 
@@ -166,9 +178,10 @@ export class Peer {
     if (this.connection.signalingState === 'have-local-offer') {
       if (!this.options.polite)
         return
-      // An own first offer that was never answered can't be rolled back cleanly: starts again with a new connection.
+      // This side's own first offer, if never answered, can't be rolled back cleanly: starts again with a new
+      // connection.
       if (!this.connection.currentRemoteDescription) {
-        await ensureReadable(offer)
+        await ensureValidOffer(offer)
         this.replaceConnection()
       }
     }
@@ -176,8 +189,8 @@ export class Peer {
       await this.connection.setRemoteDescription(offer)
     }
     catch {
-      await ensureReadable(offer)
-      // The other person has restarted the app.
+      await ensureValidOffer(offer)
+      // A valid offer that doesn't fit this connection: the other person has restarted the app.
       this.replaceConnection()
       await this.connection.setRemoteDescription(offer)
     }
@@ -220,7 +233,9 @@ export class Peer {
     this.connection = this.open()
   }
 
-  /** Sends the user's current tracks. A transceiver without a track stays open for later. */
+  /**
+   * Sends the user's current sound and picture. Where there is no track, the transceiver stays open for a later one.
+   */
   private updateTracks(): void {
     const { sound, picture } = this.options.own
     for (const { sender, receiver } of this.connection.getTransceivers()) {
@@ -250,7 +265,8 @@ export class Peer {
     }
     else if ((connectionState === 'disconnected' || connectionState === 'failed') && this.state.link !== 'broken') {
       this.state.link = 'broken'
-      // One side restarts at once, the other only if that has failed, so that the restarts don't collide.
+      // After an interruption, one side restarts the connection at once, the other only if that has failed, so that the
+      // restarts don't collide.
       this.scheduleRestart(this.options.polite ? RESTART_INTERVAL_MS : 0)
     }
   }
@@ -267,7 +283,7 @@ export class Peer {
   private restart(): void {
     this.enqueue(async () => {
       const { connection } = this
-      // An unanswered offer is repeated anyway.
+      // An offer that is still unanswered is repeated anyway, so no restart is needed.
       if (this.isClosed || connection.signalingState !== 'stable' || !connection.currentRemoteDescription)
         return
       connection.restartIce()

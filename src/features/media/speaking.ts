@@ -1,12 +1,12 @@
 import { onScopeDispose, shallowReactive, watch } from 'vue'
 
-/** Quieter sound counts as background noise. */
+/** Sound quieter than this counts as background noise, not as speech. */
 const MIN_VOICE_LEVEL = 0.02
 const CHECK_INTERVAL_MS = 100
 /** Somebody counts as speaking for this long after the last sound, which bridges pauses between words. */
 const SILENCE_TOLERANCE_MS = 1000
 const RESUME_INTERVAL_MS = 1000
-/** About as many samples as are played between two checks */
+/** How many sound samples each check examines: about as many as are played between two checks */
 const SAMPLES = 4096
 
 interface VoiceMeter {
@@ -16,16 +16,16 @@ interface VoiceMeter {
   lastSoundAt: number
 }
 
-/** Returns the ids of the people who are speaking right now. Runs until the calling scope ends. */
+/** Returns the ids of the people who are speaking right now, as a reactive set. Runs until the calling scope ends. */
 export function useSpeaking<Id>(voices: () => Map<Id, MediaStreamTrack | undefined>): Set<Id> {
   const speaking = shallowReactive(new Set<Id>())
   const meters = new Map<Id, VoiceMeter>()
   const samples = new Float32Array(SAMPLES)
   let context: AudioContext | undefined
-  let resumedAt = -Infinity
+  let lastResumeAt = -Infinity
 
   function addMeter(id: Id, track: MediaStreamTrack) {
-    // Created only when there is somebody to listen to: opening audio blocks the page for a moment on phones.
+    // Created only when there is a voice to measure, because opening audio blocks the page for a moment on phones.
     context ??= new AudioContext()
     const meter = context.createAnalyser()
     meter.fftSize = SAMPLES
@@ -35,9 +35,9 @@ export function useSpeaking<Id>(voices: () => Map<Id, MediaStreamTrack | undefin
   }
 
   watch(voices, (now) => {
-    for (const [id, ear] of meters) {
-      if (now.get(id) !== ear.track) {
-        ear.source.disconnect()
+    for (const [id, voiceMeter] of meters) {
+      if (now.get(id) !== voiceMeter.track) {
+        voiceMeter.source.disconnect()
         meters.delete(id)
         speaking.delete(id)
       }
@@ -51,15 +51,15 @@ export function useSpeaking<Id>(voices: () => Map<Id, MediaStreamTrack | undefin
   const timer = setInterval(() => {
     const now = performance.now()
     // Browsers suspend audio until the first touch. Resuming takes time, so it isn't tried at every check.
-    if (context?.state === 'suspended' && now - resumedAt > RESUME_INTERVAL_MS) {
-      resumedAt = now
+    if (context?.state === 'suspended' && now - lastResumeAt > RESUME_INTERVAL_MS) {
+      lastResumeAt = now
       context.resume().catch(() => {})
     }
-    for (const [id, ear] of meters) {
-      ear.meter.getFloatTimeDomainData(samples)
+    for (const [id, voiceMeter] of meters) {
+      voiceMeter.meter.getFloatTimeDomainData(samples)
       if (samples.some(sample => sample >= MIN_VOICE_LEVEL))
-        ear.lastSoundAt = now
-      if (now - ear.lastSoundAt < SILENCE_TOLERANCE_MS && ear.lastSoundAt)
+        voiceMeter.lastSoundAt = now
+      if (now - voiceMeter.lastSoundAt < SILENCE_TOLERANCE_MS && voiceMeter.lastSoundAt)
         speaking.add(id)
       else
         speaking.delete(id)

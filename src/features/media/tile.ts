@@ -1,6 +1,6 @@
+import type { DisplayableVideo } from './displayableVideo'
 import type { OwnMedia } from './ownMedia'
 import type { DeviceState } from './peer'
-import type { DisplayableVideo } from './picture'
 
 /** One participant's tile in a call or meeting */
 export interface CallTile {
@@ -9,14 +9,14 @@ export interface CallTile {
   sound?: MediaStreamTrack
   picture?: DisplayableVideo
   mirrored?: boolean
-  /** A shared screen, which must not be cropped */
+  /** Whether the picture must not be cropped, because it's a shared screen */
   whole?: boolean
-  /** Still ringing, or joining */
+  /** Whether this person's phone is still ringing, or they are joining */
   isWaiting?: boolean
-  /** Why this person isn't in the call */
+  /** Displayed for somebody who isn't in the call: why, for example because they refused */
   status?: string
   isMicrophoneOn?: boolean
-  /** Undefined shows no camera icon. */
+  /** Whether the camera icon is shown as on; undefined shows no icon. */
   isCameraOn?: boolean
 }
 
@@ -26,16 +26,19 @@ interface ReceivedMedia {
   devices?: DeviceState
 }
 
-/** Creates the tile of another participant. Hides the picture while the camera is off, because the last frame may remain. */
+/**
+ * Creates the tile of another participant. Leaves out the picture while the camera is off and no screen is shared,
+ * because the last frame may remain.
+ */
 export function createParticipantTile(id: number, name: string, { sound, picture, devices }: ReceivedMedia = {}): CallTile {
   const isSeen = devices?.isCameraOn || devices?.isSharing
   return { id, name, sound, picture: isSeen ? picture : undefined, whole: devices?.isSharing, isMicrophoneOn: !!devices?.isMicrophoneOn }
 }
 
-export const isAudible = ({ isMicrophoneOn, isSilenced }: OwnMedia): boolean => isMicrophoneOn && !isSilenced
+export const isOwnMicrophoneAudible = ({ isMicrophoneOn, isSilenced }: OwnMedia): boolean => isMicrophoneOn && !isSilenced
 
 export function createOwnTile({ id, name }: { id: number, name: string }, own: OwnMedia): CallTile {
-  const isMicrophoneOn = isAudible(own)
+  const isMicrophoneOn = isOwnMicrophoneAudible(own)
   return {
     id,
     name: `我 · ${name}`,

@@ -6,7 +6,7 @@ import { fakeMediaServer, FakeTrack } from '@/features/media/testing'
 const bo = { identity: '2', name: '博文' }
 const chen = { identity: '3', name: '晨曦' }
 const { connections } = await fakeMediaServer({ metadata: '{"muted":true}', people: [bo] })
-const { enterMediaServerRoom } = await import('./mediaServerRoom')
+const { joinMeetingOnMediaServer } = await import('./mediaServerRoom')
 
 it('forwards the events of a media server room, and publishes the user\'s devices as they are', async () => {
   const told: string[] = []
@@ -27,7 +27,7 @@ it('forwards the events of a media server room, and publishes the user\'s device
     lost: () => told.push('lost'),
     joinedElsewhere: () => told.push('taken'),
   }
-  await enterMediaServerRoom({ token: '', me: 1, own }, listener)
+  await joinMeetingOnMediaServer({ token: '', me: 1, own }, listener)
   const [connection] = connections
   const receives = (received: object) => vi.waitFor(() => expect(connection.received).toEqual(received))
   // Everybody was muted before the user joined.

@@ -1,19 +1,20 @@
-import type { EnterMeetingRoom } from './meetingRoom'
+import type { JoinMeetingRoom } from './meetingRoom'
 import type { MeetingEvent } from '@/wire/meetingMessages'
-import { readJson } from '@/common/json'
+import { tryParseJson } from '@/common/json'
 import { joinMediaServer } from '@/features/media/mediaServer'
 
-export const enterMediaServerRoom: EnterMeetingRoom = async ({ token, own }, { event, lost, joinedElsewhere, ...listener }) => {
+export const joinMeetingOnMediaServer: JoinMeetingRoom = async ({ token, own }, { event, lost, joinedElsewhere, ...listener }) => {
   const session = await joinMediaServer(token, {
     ...listener,
     data(text) {
-      const read = readJson<MeetingEvent>(text)
-      if (read)
-        event(read)
+      const meetingEvent = tryParseJson<MeetingEvent>(text)
+      if (meetingEvent)
+        event(meetingEvent)
     },
     lost: isReplaced => isReplaced ? joinedElsewhere() : lost(),
   })
-  // Published only now: if everybody is muted, the room's metadata has muted the user by this time.
+  // Publishes the user's devices only after joining: if the host has muted everybody, the meeting's metadata has turned
+  // the microphone off by now.
   session.publish(own)
   return session
 }

@@ -6,7 +6,7 @@ import { shallowReactive } from 'vue'
 import { isRefusal } from '@/api/client'
 import * as api from '@/api/livekit'
 import { createQueue } from '@/common/flow/createQueue'
-import { readJson } from '@/common/json'
+import { tryParseJson } from '@/common/json'
 import { name as nameReader, parse } from '@/common/schema'
 import { formatTime } from '@/common/time/time'
 import { siteinfo } from '@/config/siteinfo'
@@ -15,11 +15,11 @@ import { formatCallDuration } from '@/features/calls/formatCallDuration'
 import { OwnDevices } from '@/features/media/ownMedia'
 import { confirm, toast } from '@/frame/overlays'
 import { waitForNetworkOrTimeout } from '@/frame/waitForNetwork'
-import { createPlayer } from '@/platform/player'
+import { createAudioPlayer } from '@/platform/player'
 import { createLivekitMessage } from './meetingRecords'
 import { JOINED_ELSEWHERE_TEXT } from './meetingRoom'
 
-/** A tile on the meeting page: somebody in the meeting, or invited to it */
+/** Somebody shown on the meeting page. `person` is missing while somebody is invited but hasn't joined. */
 export interface MeetingAttendee {
   readonly id: number
   readonly name: string
@@ -37,9 +37,9 @@ export interface MeetingState {
   step: 'entering' | 'in' | 'over'
   info?: MeetingRoomInfo
   seconds: number
-  /** The connection is lost; the app is trying to rejoin. */
+  /** The connection to the meeting is interrupted, and the app is trying to restore it. */
   isLost?: boolean
-  /** A message arrived while the chat was closed. */
+  /** A chat message has arrived while the meeting's chat was closed. */
   hasUnread: boolean
   isChatOpen: boolean
 }
@@ -55,20 +55,26 @@ const REJOIN_TIMEOUT_MS = 45_000
 const RETRY_DELAY_MS = 1500
 export const MAX_MESSAGE_LENGTH = 5000
 
-/** Other attendees chose these names, and the room passes them on as they are. */
-const cleanName = (given: string) => parse(nameReader, given) ?? ''
+/**
+ * Cleans an attendee's name before it's displayed: attendees choose it freely, and the meeting's server doesn't check
+ * it.
+ */
+const cleanName = (chosenName: string) => parse(nameReader, chosenName) ?? ''
 
-/** One participation in a meeting, from joining to leaving. However it ends, the devices are closed and its record is saved. */
+/**
+ * The user's participation in one meeting, from joining to leaving. However it ends, camera and microphone are closed,
+ * and the record of a meeting that the user had joined is saved.
+ */
 export class Meeting {
   readonly state = shallowReactive<MeetingState>({ step: 'entering', seconds: 0, hasUnread: false, isChatOpen: false })
   readonly attendees = shallowReactive(new Map<number, MeetingAttendee>())
   readonly lines = shallowReactive<MeetingChatMessage[]>([])
-  /** Meetings start with the back camera, calls with the front one. */
+  /** Meetings start with the phone's back camera, calls with the front one. */
   readonly devices = new OwnDevices(VIDEO_SIZE, 'environment')
 
-  /** Everybody who was present at any time, for the record */
+  /** The names of all people who attended at any time, by user id. They are saved in the meeting's record. */
   private readonly allAttendees: CallMemberMap
-  private readonly player = createPlayer({ playing() {}, ended() {}, failed() {} })
+  private readonly player = createAudioPlayer({ playing() {}, ended() {}, failed() {} })
   private room?: MeetingRoom
   private clock?: ReturnType<typeof setInterval>
   private enterTime = ''
@@ -87,7 +93,10 @@ export class Meeting {
     return this.state.info?.uid === this.me.id
   }
 
-  /** After "mute all", attendees can't unmute themselves while the host is present. */
+  /**
+   * Whether the host keeps the user muted. After "mute all", attendees can't unmute themselves while the host is
+   * present.
+   */
   get isMuted(): boolean {
     const { info } = this.state
     return !!info?.muted && !this.isHost && !!this.attendees.get(info.uid)?.person
@@ -97,8 +106,10 @@ export class Meeting {
     return this.state.info?.tag ?? ''
   }
 
-  /** Joins the meeting. Rejects if the server refuses; then no record is saved. */
-  async enter(number: string, devices: DeviceChoice, invited: CallMemberMap = {}): Promise<void> {
+  /**
+   * Joins the meeting with this number and calls the invited people. Rejects if joining fails; no record is saved then.
+   */
+  async join(number: string, devices: DeviceChoice, invited: CallMemberMap = {}): Promise<void> {
     const { data: info } = await api.getRoomInfo(number)
     this.state.info = info
     this.invite(invited)
@@ -119,8 +130,8 @@ export class Meeting {
 
   private async connect(number: string, isRetry = false): Promise<void> {
     const { data: token } = await api.getRoomToken(number, isRetry)
-    const open = siteinfo.livekit_host ? (await import('./mediaServerRoom')).enterMediaServerRoom : (await import('./meshRoom')).enterMeshRoom
-    const room = await open({ token, me: this.me.id, own: this.devices.media }, {
+    const joinRoom = siteinfo.livekit_host ? (await import('./mediaServerRoom')).joinMeetingOnMediaServer : (await import('./meshRoom')).joinMeetingPeerToPeer
+    const room = await joinRoom({ token, me: this.me.id, own: this.devices.media }, {
       joined: person => this.joined(person),
       left: id => this.left(id),
       event: event => this.receive(event),
@@ -129,24 +140,27 @@ export class Meeting {
       lost: () => this.rejoin(),
       joinedElsewhere: () => this.leave(JOINED_ELSEWHERE_TEXT),
     })
-    // The user may have left while connecting.
+    // The user may have left the meeting while the app was still connecting.
     if (this.isOver)
       return room.leave()
     this.room = room
   }
 
-  /** Rejoins after the connection was lost, for example because the phone changed its network. */
+  /**
+   * Tries to rejoin after the connection was lost, for example because the phone changed its network. Leaves the
+   * meeting if the server refuses or the attempts take too long.
+   */
   private async rejoin(): Promise<void> {
     const { state } = this
     state.isLost = true
     this.attendees.forEach(({ id, person }) => person && this.attendees.delete(id))
-    for (const until = performance.now() + REJOIN_TIMEOUT_MS; state.step === 'in' && state.isLost;) {
+    for (const deadline = performance.now() + REJOIN_TIMEOUT_MS; state.step === 'in' && state.isLost;) {
       try {
         await this.connect(this.number, true)
         state.isLost = false
       }
       catch (error) {
-        if (isRefusal(error) || performance.now() > until)
+        if (isRefusal(error) || performance.now() > deadline)
           return this.leave('会议连接已断开')
         await waitForNetworkOrTimeout(RETRY_DELAY_MS)
       }
@@ -168,7 +182,6 @@ export class Meeting {
       this.saveRecord()
   }
 
-  /** Ends the meeting for everybody. */
   async finishForAll(): Promise<void> {
     await api.finishMeet(this.number)
     this.leave()
@@ -179,7 +192,10 @@ export class Meeting {
     this.invite(people)
   }
 
-  /** Removes somebody from the meeting. An invited person who hasn't joined is only removed from the list. */
+  /**
+   * Removes a person from the meeting. Somebody who was invited but hasn't joined only disappears from this user's
+   * page.
+   */
   async remove({ id, person }: MeetingAttendee): Promise<void> {
     if (person)
       await api.kickOutMeet(this.number, id)
@@ -206,21 +222,22 @@ export class Meeting {
       console.debug('devices', error)
       if (this.isOver)
         return
-      // Tries again without video; without a microphone, too, the user can still listen.
+      // The camera may be missing or in use: tries again with the microphone alone. If that fails, too, the user can
+      // still listen.
       await this.devices.open({ microphone, camera: false }).catch(() => toast('设备占用或者没有设备'))
     }
   }
 
-  /** Saves the record on joining and on leaving, so that a crash doesn't lose the meeting. */
+  /** Saves the meeting's record on joining and again on leaving, so that a crash in between doesn't lose it. */
   private saveRecord(): void {
     const { uid, name, tag, title, description, dueTime } = this.state.info!
-    const facts = { roomTag: tag, uid, name, title, description, dueTime, member: { ...this.allAttendees }, callTime: formatCallDuration(this.state.seconds), enterTime: this.enterTime }
-    this.enqueue(() => createLivekitMessage(facts)).catch(error => console.error('meeting record', error))
+    const record = { roomTag: tag, uid, name, title, description, dueTime, member: { ...this.allAttendees }, callTime: formatCallDuration(this.state.seconds), enterTime: this.enterTime }
+    this.enqueue(() => createLivekitMessage(record)).catch(error => console.error('meeting record', error))
   }
 
   /**
-   * The invitation failed: removes the people who haven't joined, so that they can be invited again. The reason was
-   * displayed.
+   * Removes everybody who hasn't joined from the page after inviting them has failed, so that they can be invited
+   * again. The failed request has already shown the error.
    */
   private removeAbsent(): void {
     this.attendees.forEach(({ id, person }) => person || this.attendees.delete(id))
@@ -248,9 +265,12 @@ export class Meeting {
       this.player.play(SOUNDS.left)
   }
 
-  /** "Mute all" turns the microphone off. Lifting it doesn't turn any microphone on. */
+  /**
+   * Applies the meeting's metadata, which says whether the host has muted everybody. "Mute all" turns the user's
+   * microphone off; lifting it doesn't turn the microphone on again.
+   */
   private applyMetadata(metadata: string): void {
-    const muted = readJson<{ muted?: boolean }>(metadata)?.muted === true
+    const muted = tryParseJson<{ muted?: boolean }>(metadata)?.muted === true
     this.state.info = { ...this.state.info!, muted }
     if (muted && !this.isHost)
       this.devices.setMicrophone(false)
@@ -269,7 +289,7 @@ export class Meeting {
         this.state.hasUnread ||= !this.state.isChatOpen
         return
       case 'REJECT':
-        // An attendee may have declined the invitation on another device.
+        // Keeps people who are present: they may have joined on one device and declined on another.
         return void (this.attendees.get(fromUid)?.person || this.attendees.delete(fromUid))
       case 'INVITE':
         return this.invite(parseMemberNames(content))
@@ -287,7 +307,7 @@ export class Meeting {
     }
   }
 
-  /** Asks the user before opening a device at the host's request. */
+  /** Asks the user before turning on the microphone or camera at the host's request. */
   private async confirmOpeningDevice(isSound: boolean): Promise<void> {
     const agreed = await confirm(isSound ? '主持人想要您解除静音' : '主持人想要您开启视频', { title: isSound ? '解除静音' : '开启视频' })
     if (!agreed || this.state.step !== 'in')

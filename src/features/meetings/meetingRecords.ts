@@ -4,44 +4,46 @@ import { findCallRoomTag, inserCall, updateCall } from '@/data/messages/calls'
 import { database } from '@/db/currentDatabase'
 import { ACTION } from '@/wire/packets'
 
-/** The action of meeting records, which share a table with group calls */
+/** The value of `action` that marks meetings in the `Calls` table, which they share with group calls */
 export const MEETING_ACTION = ACTION.meetingRings
 
 export interface MeetingRecord {
-  /** The number with which people join the meeting */
+  /** The meeting's number, which people enter to join */
   roomTag: string
   /** The host's user id */
   uid: number
   name: string
-  /** The attendees, always including the host */
+  /** The attendees' names by user id. The host is always added. */
   member: CallMemberMap
   isUnread?: boolean
-  /** How long the user attended, and when the user joined */
+  /** `callTime`: how long the user attended. `enterTime`: when the user joined */
   callTime?: string
   enterTime?: string
   title?: string
   description?: string
-  /** Only for scheduled meetings */
+  /** The planned start; empty for quick meetings */
   dueTime?: string
 }
 
-/** Saves the record of a meeting. A user who leaves and returns still gets only one record. */
+/**
+ * Saves the record of a meeting. If there is one already, for example because the user left and returned, updates it.
+ */
 export async function createLivekitMessage({ roomTag, uid, name, member, isUnread, callTime = '', enterTime = '', title = '', description = '', dueTime = '' }: MeetingRecord): Promise<void> {
   const db = database()
   const existing = await findCallRoomTag(roomTag, db)
-  // Some events don't contain the title and description: keeps the existing ones.
-  const about = {
+  // Some events don't contain the title, description and planned start: keeps the saved ones.
+  const details = {
     title: title || existing?.title || '',
     description: description || existing?.description || '',
     dueTime: dueTime || existing?.dueTime || '',
   }
   const record = {
-    ...about,
+    ...details,
     receiver: db.userId,
     sender: uid,
     video: 0,
     audio: 0,
-    type: about.dueTime ? 'order' : 'quick',
+    type: details.dueTime ? 'order' : 'quick',
     content: '',
     memberList: JSON.stringify({ [uid]: name, ...member }),
     action: MEETING_ACTION,

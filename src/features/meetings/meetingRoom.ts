@@ -1,15 +1,18 @@
+import type { DisplayableVideo } from '@/features/media/displayableVideo'
 import type { OwnMedia } from '@/features/media/ownMedia'
 import type { DeviceState } from '@/features/media/peer'
-import type { DisplayableVideo } from '@/features/media/picture'
 import type { MeetingEvent } from '@/wire/meetingMessages'
 
-/** Another person in the meeting. `state` is reactive and changes in place. */
+/**
+ * Another person who has joined the meeting. `state` is reactive: the same object changes when tracks or devices
+ * change.
+ */
 export interface MeetingParticipant {
   readonly id: number
   readonly name: string
   readonly state: Readonly<{
     sound?: MediaStreamTrack
-    /** The shared screen while there is one, otherwise the camera */
+    /** What to show of this person: the shared screen if there is one, otherwise the camera */
     picture?: DisplayableVideo
     devices?: DeviceState
   }>
@@ -18,16 +21,18 @@ export interface MeetingParticipant {
 export const JOINED_ELSEWHERE_TEXT = '已经在其他设备加入'
 
 export interface MeetingRoomListener {
-  /** Also called for people who are in the room already */
+  /** Called when somebody joins, and once for everybody who had joined before the user */
   joined: (person: MeetingParticipant) => void
   left: (id: number) => void
   event: (event: MeetingEvent) => void
   metadata: (text: string) => void
-  /** The connection is interrupted and reconnects by itself (`true`), or is restored (`false`). */
+  /**
+   * Called with `true` when the connection is interrupted and reconnects by itself, and with `false` once it's restored
+   */
   reconnecting: (isReconnecting: boolean) => void
-  /** The connection was lost after the user had joined. */
+  /** Called when the connection was lost after joining and doesn't reconnect by itself: the listener has to rejoin. */
   lost: () => void
-  /** The user has joined on another device. */
+  /** Called when the user has joined on another device, which ends this connection */
   joinedElsewhere: () => void
 }
 
@@ -36,7 +41,7 @@ export interface MeetingRoom {
 }
 
 /**
- * Enters a meeting's room, either by a media server or with direct connections. Resolves once the user is in it; from
- * then on the user's devices are published.
+ * Joins a meeting, on a media server or peer to peer. Resolves once the user has joined; from then on the user's
+ * microphone and camera are published.
  */
-export type EnterMeetingRoom = (entry: { token: string, me: number, own: OwnMedia }, listener: MeetingRoomListener) => Promise<MeetingRoom>
+export type JoinMeetingRoom = (entry: { token: string, me: number, own: OwnMedia }, listener: MeetingRoomListener) => Promise<MeetingRoom>

@@ -1,7 +1,7 @@
 import type { MeetingRoomListener } from './meetingRoom'
 import { beforeEach, expect, it, vi } from 'vitest'
 import { JOINED_ELSEWHERE } from '@/wire/meetingMessages'
-import { enterMeshRoom } from './meshRoom'
+import { joinMeetingPeerToPeer } from './meshRoom'
 
 const lines: Line[] = []
 class Line {
@@ -15,7 +15,7 @@ class Line {
 }
 
 const listener = { joined: vi.fn(), left: vi.fn(), event: vi.fn(), metadata: vi.fn(), reconnecting: vi.fn(), lost: vi.fn(), joinedElsewhere: vi.fn() } satisfies MeetingRoomListener
-const enter = () => enterMeshRoom({ token: '', me: 1, own: {} as any }, listener)
+const enter = () => joinMeetingPeerToPeer({ token: '', me: 1, own: {} as any }, listener)
 
 beforeEach(() => {
   vi.stubGlobal('WebSocket', Line)

@@ -1,12 +1,12 @@
-import type { EnterMeetingRoom, MeetingRoom } from './meetingRoom'
+import type { JoinMeetingRoom, MeetingRoom } from './meetingRoom'
 import type { MeetingClientMessage, MeetingServerMessage } from '@/wire/meetingMessages'
-import { readJson } from '@/common/json'
+import { tryParseJson } from '@/common/json'
 import { siteinfo } from '@/config/siteinfo'
 import { Peer } from '@/features/media/peer'
 import { JOINED_ELSEWHERE, MEETING_HEARTBEAT_MS, MEETING_TIMEOUT_MS } from '@/wire/meetingMessages'
 
-/** Enters a meeting without a media server: each device is connected directly to every other one. */
-export const enterMeshRoom: EnterMeetingRoom = ({ token, me, own }, listener) => new Promise<MeetingRoom>((resolve, reject) => {
+/** Joins a meeting without a media server: each device is connected directly to every other one. */
+export const joinMeetingPeerToPeer: JoinMeetingRoom = ({ token, me, own }, listener) => new Promise<MeetingRoom>((resolve, reject) => {
   const socket = new WebSocket(`${siteinfo.baseUrl.replace(/^http/, 'ws')}/meeting`)
   const peers = new Map<number, Peer>()
   let isIn = false
@@ -78,7 +78,7 @@ export const enterMeshRoom: EnterMeetingRoom = ({ token, me, own }, listener) =>
   resetTimeout()
   socket.onopen = () => send({ say: 'enter', token })
   socket.onmessage = ({ data }) => {
-    const message = readJson<MeetingServerMessage>(data)
+    const message = tryParseJson<MeetingServerMessage>(data)
     if (!message || isOver)
       return
     resetTimeout()

@@ -10,7 +10,7 @@ import { JOINED_ELSEWHERE_TEXT } from './meetingRoom'
 
 declare module '@/frame/appEvents' {
   interface AppEvents {
-    /** The user has joined or declined the meeting with this number on another device. */
+    /** The user has joined or declined the meeting with the number `tag` on another device. `text` says which. */
     meetingSettled: { tag: string, text: string }
   }
 }
@@ -32,7 +32,10 @@ function showInvitation({ sender, action, content, timestamp }: SocketPacket): v
     .catch(error => console.error('call plug-in', error))
 }
 
-/** Handles the meeting packets of the message channel. Events inside a meeting arrive on its own connection. */
+/**
+ * Handles the meeting packets of the message channel: invitations, and answers to them on the user's other devices.
+ * Events inside a meeting arrive on the meeting's own connection.
+ */
 export function checkLiveKit(packet: SocketPacket): void {
   if (packet.action === ACTION.meetingRings)
     showInvitation(packet)

@@ -1,20 +1,22 @@
 import type { DeviceChoice } from './meeting'
 import type { CallMemberMap } from '@/wire/webrtc'
 import { getRoomInfo } from '@/api/livekit'
-import { confirmClosingAllPages } from '@/frame/fields/confirmLeaving'
+import { confirmIfAnyInputUnsaved } from '@/frame/fields/unsavedInput'
 import { createPageGuard } from '@/frame/pageGuard'
 import { navigate } from '@/frame/stack/stack'
 import { callPlugin } from '@/platform/callPlugin'
 import { ensureNotInCall } from '../media/callSlot'
 
-/** Passed to the meeting page: people to invite to a new meeting, or the devices to turn on when joining an existing one */
+/** Passed to the meeting page: the people to invite to a new meeting, and the devices to turn on */
 export interface MeetingPageOptions {
   people?: CallMemberMap
   devices?: DeviceChoice
 }
 
-/** Opens the page on which the user picks people and starts a meeting with them. */
-export async function startQuickMeeting(): Promise<void> {
+/**
+ * Opens the page on which the user picks people and starts a meeting with them. During a call it only shows an error.
+ */
+export async function openQuickMeetingSetup(): Promise<void> {
   if (!ensureNotInCall())
     return
   if (callPlugin)
@@ -24,16 +26,16 @@ export async function startQuickMeeting(): Promise<void> {
 }
 
 /**
- * Joins a meeting. Its page replaces all others, so that going back leads to the chats. Returns false when the user is
- * in another call or has cancelled.
+ * Opens the page of an existing meeting, which joins it. The page replaces all others, so that going back leads to the
+ * chats. Returns false if the user is in a call, has left the current page, or doesn't want to lose unsaved input.
  */
 export async function joinMeeting(number: string, devices: DeviceChoice = { microphone: false, camera: false }): Promise<boolean> {
   if (!ensureNotInCall())
     return false
   const canContinue = createPageGuard()
-  // A wrong number rejects here, so that the page on which it was typed shows the error.
+  // A wrong number rejects here, so that the page on which the user typed it shows the error.
   const { data: { uid, name, tag, title, description, muted } } = await getRoomInfo(number)
-  if (!await canContinue() || (!callPlugin && !await confirmClosingAllPages()))
+  if (!await canContinue() || (!callPlugin && !await confirmIfAnyInputUnsaved()))
     return false
   if (callPlugin)
     await callPlugin.onJoinMeeting({ uid, name, tag, title, description, muted, microphoneOn: devices.microphone, cameraOn: devices.camera, fromGroupMode: false })

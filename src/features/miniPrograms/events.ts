@@ -1,11 +1,11 @@
 import type { GoodsContext } from '@/features/chats/goodsChat'
 import { MINI_PROGRAMS } from '@/common/miniPrograms'
-import { readFields } from '@/common/schema'
+import { parseJsonFields } from '@/common/schema'
 import { openGoodsChat } from '@/features/chats/goodsChat'
-import { createMiniProgramBill } from '@/features/payment/miniProgramBills'
+import { toMiniProgramBill } from '@/features/payment/miniProgramBills'
 import { emitAppEvent } from '@/frame/appEvents'
 import { jump_url } from '@/frame/navigation'
-import { withLinkedAccount } from '@/session/linkedAccount'
+import { wrapWithLinkedAccountCheck } from '@/session/linkedAccount'
 import { get_kvt_user } from '@/session/records'
 import { getAvatar } from '@/store/avatars'
 import { useUser } from '@/store/user'
@@ -13,23 +13,23 @@ import { PAYMENT_SPECIES } from '@/wire/bank'
 
 declare module '@/frame/appEvents' {
   interface AppEvents {
-    /** The user has completed a task on the sister platform. */
+    /** The user has completed a task in the mini program of the sister platform: the page with the tasks reloads. */
     get_receiveTaskCallHost: void
   }
 }
 
 type Data = Record<string, unknown>
-/** `close` closes the mini program that sent the event. */
+/** Handles an event of a mini program. `close` closes the mini program that sent it. */
 type EventHandler = (data: Data, close: () => void) => unknown
 
-/** Only these fields are used in URLs. */
-const readParams = (data: Data) => readFields(data, { type: 'text', payAmount: 'number', finalPrice: 'number', money: 'number', chatId: 'number' }) ?? {}
+/** Reads the fields of an event that may be passed in page URLs; nothing else of it gets into them. */
+const readParams = (data: Data) => parseJsonFields(data, { type: 'text', payAmount: 'number', finalPrice: 'number', money: 'number', chatId: 'number' }) ?? {}
 
 const share = (page: string): EventHandler => data => jump_url(`/pages/share/${page}`, {}, undefined, data)
 
-/** The order is passed to the page directly, so that it doesn't appear in URLs and logs. */
+/** Opens the payment page. The order is passed to it directly, so that it doesn't appear in URLs and logs. */
 const pay = (order: Data, params: { species: typeof PAYMENT_SPECIES.hotel | typeof PAYMENT_SPECIES.idleGoods, money?: number, type?: string }): void =>
-  jump_url('/pages/choose_payment/choose_payment', params, undefined, createMiniProgramBill(params.species, order))
+  jump_url('/pages/choose_payment/choose_payment', params, undefined, toMiniProgramBill(params.species, order))
 
 async function closeIfRegistered(close: () => void): Promise<void> {
   if ((await get_kvt_user(true)).kvtUsername)
@@ -38,7 +38,7 @@ async function closeIfRegistered(close: () => void): Promise<void> {
 
 const delMiniProgram: EventHandler = (_, close) => close()
 
-/** The events that each mini program may send to the app; all others are ignored. */
+/** The events that each mini program may send to the app, by the mini program's id; all others are ignored. */
 const EVENT_HANDLERS: Record<string, Record<string, EventHandler>> = {
   [MINI_PROGRAMS.charity]: { delMiniProgram, share: share('public_welfare') },
   [MINI_PROGRAMS.wheel]: { delMiniProgram, share: share('turntable') },
@@ -50,7 +50,7 @@ const EVENT_HANDLERS: Record<string, Record<string, EventHandler>> = {
   [MINI_PROGRAMS.hotel]: {
     delMiniProgram,
     share: share('hotel'),
-    voucher: withLinkedAccount(() => jump_url('/pages/gongfen_mall/index')),
+    voucher: wrapWithLinkedAccountCheck(() => jump_url('/pages/gongfen_mall/index')),
     useVoucher: data => jump_url('/pages/ticket/index', { CouponType: readParams(data).type }),
     manageBank: data => jump_url('/pages/bank_card/index', { type: readParams(data).type }),
     pay: data => pay(data, { species: PAYMENT_SPECIES.hotel, money: readParams(data).payAmount }),

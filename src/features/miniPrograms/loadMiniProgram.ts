@@ -1,32 +1,38 @@
-import type { InstalledProgram } from '@/platform/miniPrograms'
+import type { InstalledMiniProgram } from '@/platform/miniPrograms'
 import { getAppletInfo } from '@/api/appletInfo'
 import { siteinfo } from '@/config/siteinfo'
 import { hint_text } from '@/frame/overlays'
-import { downloadProgram, findInstalledProgram, installProgram } from '@/platform/miniPrograms'
+import { fetchMiniProgramHtml, findInstalledMiniProgram, installMiniProgram } from '@/platform/miniPrograms'
 
-async function loadLatest(id: string): Promise<InstalledProgram> {
+async function findOrDownloadLatest(id: string): Promise<InstalledMiniProgram> {
   const { data: { version, appletPath } } = await getAppletInfo(id)
-  const installed = await findInstalledProgram(id).catch(() => undefined)
+  const installed = await findInstalledMiniProgram(id).catch(() => undefined)
   if (installed?.isReady && installed.version === Number(version))
     return installed
-  const document = await downloadProgram(new URL(appletPath, siteinfo.baseUrl).href).catch((error) => {
+  const document = await fetchMiniProgramHtml(new URL(appletPath, siteinfo.baseUrl).href).catch((error) => {
     hint_text('初始化失败')
     throw error
   })
   return { id, version: Number(version), document }
 }
 
-const loading = new Map<string, Promise<InstalledProgram>>()
+const loading = new Map<string, Promise<InstalledMiniProgram>>()
 
-/** Returns the latest version of a mini program. Simultaneous calls share one download. */
-export function loadLatestMiniProgram(id: string): Promise<InstalledProgram> {
+/**
+ * Returns the latest version of a mini program: the installed one if it's up to date, otherwise a download.
+ * Simultaneous calls share one download.
+ */
+export function loadLatestMiniProgram(id: string): Promise<InstalledMiniProgram> {
   if (!loading.has(id))
-    loading.set(id, loadLatest(id).finally(() => loading.delete(id)))
+    loading.set(id, findOrDownloadLatest(id).finally(() => loading.delete(id)))
   return loading.get(id)!
 }
 
-/** Installs a mini program after it has reported that it works. Until then, each opening downloads it again. */
-export async function installWorkingMiniProgram(program: InstalledProgram): Promise<void> {
+/**
+ * Installs a downloaded mini program once it has started successfully. A version that fails to start is never
+ * installed, so the next opening downloads it again.
+ */
+export async function installAfterSuccessfulStart(program: InstalledMiniProgram): Promise<void> {
   if (!program.isReady)
-    await installProgram({ ...program, isReady: true })
+    await installMiniProgram({ ...program, isReady: true })
 }

@@ -8,14 +8,14 @@ import { confirm } from '@/frame/overlays'
 import { COMMENT, LIKE, REPLY } from '@/wire/moment'
 
 /**
- * Actions on moments. Each changes the local database after the server has accepted, which updates every page that
- * displays the moment.
+ * Actions on moments. Each changes the local database once the server has accepted the change, which updates every page
+ * that displays the moment.
  */
 
 export const ownLikeOf = ({ commentList }: StoredMoment): CommentRow | undefined =>
   commentList.find(({ type, uid, deleted }) => type === LIKE && !deleted && sameId(uid, database().userId))
 
-export async function toggleLike(moment: StoredMoment): Promise<void> {
+export async function toggleMomentLike(moment: StoredMoment): Promise<void> {
   const [existingLike, db] = [ownLikeOf(moment), database()]
   if (existingLike) {
     await delFzCom(existingLike.id, moment.id)
@@ -25,7 +25,7 @@ export async function toggleLike(moment: StoredMoment): Promise<void> {
   await insertComment([{ id, momentId: moment.id, uid: db.userId, type: LIKE, createTime }], db)
 }
 
-export async function writeComment(momentId: number, content: string, parentId?: number): Promise<void> {
+export async function sendMomentComment(momentId: number, content: string, parentId?: number): Promise<void> {
   const db = database()
   const entry = parentId === undefined ? { momentId, content, type: COMMENT, uid: db.userId } : { momentId, content, type: REPLY, parentId }
   const { data: id, timestamp: createTime } = await sendFzCom(entry)
@@ -38,13 +38,13 @@ export async function deleteComment({ id, momentId }: CommentRow): Promise<void>
   await deleteCommentOrLike(id, db)
 }
 
-export async function confirmDeletingComment(comment: CommentRow): Promise<void> {
+export async function confirmAndDeleteComment(comment: CommentRow): Promise<void> {
   if (await confirm('确定要删除该条评论吗？', { title: '删除评论', danger: true }))
     await deleteComment(comment)
 }
 
-/** Asks for confirmation and deletes a moment. Returns whether it was deleted. */
-export async function confirmDeletingMoment({ id }: StoredMoment): Promise<boolean> {
+/** Returns false if the user cancels. */
+export async function confirmAndDeleteMoment({ id }: StoredMoment): Promise<boolean> {
   const db = database()
   if (!await confirm('确定要删除该条动态吗？', { title: '删除动态', danger: true }))
     return false

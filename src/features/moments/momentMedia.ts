@@ -1,11 +1,14 @@
 import type { MomentRow } from '@/data/types'
-import { readJson } from '@/common/json'
+import { tryParseJson } from '@/common/json'
 import { trustedPictureUrl } from '@/common/trustedUrls'
 import { removeLoneSurrogates } from '@/common/untrusted'
 import { siteinfo } from '@/config/siteinfo'
 import { MOMENT_LIMITS, MOMENT_TYPE } from '@/wire/moment'
 
-/** A picture in the format of the server: the original, and a preview of `tw` × `th` pixels */
+/**
+ * A picture of a moment as the server stores it: the names of the original (`ow` × `oh` pixels) and of its preview
+ * (`tw` × `th` pixels)
+ */
 export interface MomentImage {
   bucket: string
   image: string
@@ -19,13 +22,13 @@ export interface MomentImage {
 export interface MomentVideo {
   bucket: string
   video: string
-  /** The poster */
+  /** File name of the picture that is shown before the video plays */
   image: string
-  /** In bytes */
+  /** File size in bytes */
   size: number
-  /** In seconds */
+  /** Length in seconds */
   duration: number
-  /** 0: landscape */
+  /** 0: landscape; 1: portrait or square */
   mode: 0 | 1
   width: number
   height: number
@@ -65,10 +68,13 @@ function toVideo({ bucket, video, image, duration, width, height }: Record<strin
   return { url: fileUrl(bucket, video), poster: fileUrl(bucket, image), duration: Number(duration) || 0, width: toPixels(width), height: toPixels(height) }
 }
 
-/** Parses the pictures or video of a moment. A single picture is stored without a list. */
+/**
+ * Parses the pictures or video of a moment. `content` holds a list of pictures, but a single picture or video without a
+ * list.
+ */
 export function parseMomentMedia({ type, content }: Pick<MomentRow, 'type' | 'content'>): MomentMedia {
-  const found = readJson<object>(content)
-  const media = (Array.isArray(found) ? found : found ? [found] : []).filter(one => one !== null && typeof one === 'object').slice(0, MOMENT_LIMITS.pictures)
+  const parsedContent = tryParseJson<object>(content)
+  const media = (Array.isArray(parsedContent) ? parsedContent : parsedContent ? [parsedContent] : []).filter(one => one !== null && typeof one === 'object').slice(0, MOMENT_LIMITS.pictures)
   return type === MOMENT_TYPE.video && media.length
     ? { pictures: [], video: toVideo(media[0]) }
     : { pictures: media.map(toPicture) }
@@ -81,10 +87,13 @@ export interface MomentSpot {
   name: string
 }
 
-/** Parses the location of a moment, which is stored in `metadata` together with the phone's model. */
+/**
+ * Returns the place that the author added to a moment; undefined if there is none. It's stored in `metadata`, together
+ * with the phone's model.
+ */
 export function parseMomentSpot({ metadata }: Pick<MomentRow, 'metadata'>): MomentSpot | undefined {
-  const { lat, lng, address, addressName } = readJson<{ location?: Record<string, unknown> }>(metadata)?.location ?? {}
+  const { lat, lng, address, addressName } = tryParseJson<{ location?: Record<string, unknown> }>(metadata)?.location ?? {}
   const name = String(addressName ?? '')
-  const shown = String(address ?? '') || name
-  return shown && lat !== undefined && lng !== undefined ? { latitude: Number(lat), longitude: Number(lng), address: shown, name: name || shown } : undefined
+  const displayedAddress = String(address ?? '') || name
+  return displayedAddress && lat !== undefined && lng !== undefined ? { latitude: Number(lat), longitude: Number(lng), address: displayedAddress, name: name || displayedAddress } : undefined
 }

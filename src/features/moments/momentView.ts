@@ -5,13 +5,13 @@ import { LIKE } from '@/wire/moment'
 import { ownLikeOf } from './momentActions'
 import { parseMomentMedia, parseMomentSpot } from './momentMedia'
 
-/** A moment prepared for display */
+/** A moment with its fields parsed for display */
 export interface MomentView {
   media: MomentMedia
   spot?: MomentSpot
-  /** Comments and replies, including deleted ones */
+  /** All comments and replies, including deleted ones, but no likes */
   entries: CommentRow[]
-  /** The comments to display. Deleted ones are included only if they have replies. */
+  /** The comments and replies to display. A deleted comment is included only if it has replies. */
   lines: CommentRow[]
   likes: CommentRow[]
   liked: boolean

@@ -1,11 +1,11 @@
-import type { PickedMedia } from '../media/picked'
+import type { PickedMedia } from '../media/pickedMedia'
 import type { MomentImage, MomentVideo } from './momentMedia'
 import type { Place } from '@/wire/map'
 import type { MomentVisibility, NewMoment } from '@/wire/moment'
 import { postPubFz } from '@/api/moment'
 import { upload_file } from '@/api/upload'
 import { scaleImage } from '@/common/scaleImage'
-import { readDevice } from '@/platform/device'
+import { getDeviceInfo } from '@/platform/device'
 import { readPictureSize } from '@/platform/pictureSize'
 import { HIDDEN_FROM_CHOSEN, MOMENT_TYPE, VISIBLE_TO_CHOSEN } from '@/wire/moment'
 
@@ -14,7 +14,9 @@ export interface MomentDraft {
   media: PickedMedia
   place?: Place
   visibleType: MomentVisibility
-  /** The friends selected for `VISIBLE_TO_CHOSEN` or `HIDDEN_FROM_CHOSEN` */
+  /**
+   * Ids of the friends who alone can see the moment (`VISIBLE_TO_CHOSEN`), or who can't see it (`HIDDEN_FROM_CHOSEN`)
+   */
   chosen: number[]
 }
 
@@ -55,7 +57,7 @@ export async function publishMoment({ text, media, place, visibleType, chosen }:
     ...await uploadMedia(media),
     text,
     visibleType,
-    metadata: JSON.stringify({ device: (await readDevice()).deviceModel, location: {}, ...needsChosenFriends(visibleType) && { visibleList: chosen } }),
+    metadata: JSON.stringify({ device: (await getDeviceInfo()).deviceModel, location: {}, ...needsChosenFriends(visibleType) && { visibleList: chosen } }),
     ...place?.name && { lng, lat, address: place.address, addressName: place.name },
   }
   await postPubFz(moment)

@@ -2,7 +2,7 @@ import type { MomentPost } from '@/wire/moment'
 import { beforeEach, expect, it, vi } from 'vitest'
 import { effectScope, nextTick } from 'vue'
 import { getFzList as ask } from '@/api/moment'
-import { deleteCommentOrLike, deleteMoment, deleteMomentsOf, findComment, getFzList, insertComment, insertFzList, updateComment } from '@/data/moments'
+import { deleteCommentOrLike, deleteMoment, deleteUserMomentsAndComments, findComment, getFzList, insertComment, insertFzList, updateComment } from '@/data/moments'
 import { storeAccountData } from '@/data/storeAccountData'
 import { signInForTest } from '@/data/testAccount'
 import { useTimeline } from './timeline'
@@ -69,7 +69,7 @@ it('doesn\'t restore what was deleted during the request', async () => {
     await deleteCommentOrLike(50)
     await updateComment(51)
     await deleteMoment(8)
-    await deleteMomentsOf(OTHER)
+    await deleteUserMomentsAndComments(OTHER)
   })
   const { settled, scope } = open()
   await settled()

@@ -7,12 +7,12 @@ import { getFzList, insertFzList } from '@/data/moments'
 import { currentDatabase, database } from '@/db/currentDatabase'
 import { usePager } from '@/frame/pager'
 
-/** Page size while offline, the same as the server's */
+/** Moments per page while offline; the server's pages have the same size. */
 const PAGE_SIZE = 20
-/** Number of stored moments that are compared with a response */
+/** How many stored moments are compared with each page from the server, to find those that were deleted there */
 const COMPARED_MOMENTS = 100
 
-const isOlder = (one: MomentPosition, other: MomentPosition) => one.createTime < other.createTime || (one.createTime === other.createTime && one.id < other.id)
+const isOlder = (position: MomentPosition, other: MomentPosition) => position.createTime < other.createTime || (position.createTime === other.createTime && position.id < other.id)
 
 function fetchPage(uid: number | undefined, page: number): Promise<MomentPage> {
   if (uid === undefined)
@@ -20,17 +20,20 @@ function fetchPage(uid: number | undefined, page: number): Promise<MomentPage> {
   return sameId(uid, database().userId) ? getselfFz(page) : getOtherFz(uid, page)
 }
 
-/** Returns the ids of stored moments that the server no longer has. Moments added during the request aren't affected. */
-function findDeleted(known: StoredMoment[], moments: MomentPost[], complete: boolean, first: boolean, mine: number | undefined): number[] {
-  const answered = new Set(moments.map(({ id }) => id))
-  const [top, end] = [moments[0], moments.at(-1)]
-  const covered = (mark: MomentPosition) => (first || !top || !isOlder(top, mark)) && (complete || (end && !isOlder(mark, end)))
-  return known.filter(moment => !answered.has(moment.id) && moment.uid !== mine && covered(moment)).map(({ id }) => id)
+/**
+ * Returns the ids of stored moments that were deleted on the server: those that are missing in its response though they
+ * belong in its time range. Moments stored during the request aren't affected.
+ */
+function findDeleted(storedMoments: StoredMoment[], moments: MomentPost[], isLastPage: boolean, isFirstPage: boolean, ownUserId: number | undefined): number[] {
+  const receivedIds = new Set(moments.map(({ id }) => id))
+  const [newest, oldest] = [moments[0], moments.at(-1)]
+  const isInReceivedRange = (position: MomentPosition) => (isFirstPage || !newest || !isOlder(newest, position)) && (isLastPage || (oldest && !isOlder(position, oldest)))
+  return storedMoments.filter(moment => !receivedIds.has(moment.id) && moment.uid !== ownUserId && isInReceivedRange(moment)).map(({ id }) => id)
 }
 
 /**
- * The moments of one author, or of everybody the user can see. Each response is stored, and the list displays ranges of
- * the stored moments, one per page, so it also works before the first response and offline.
+ * The moments of one author, or of everybody whose moments the user can see. Each page from the server is stored. The
+ * items of the list are ranges of stored moments, one per page, so it also works before the first response and offline.
  */
 export function useTimeline(uid?: number) {
   const rangeEnds: (MomentPosition | undefined)[] = []
@@ -45,14 +48,14 @@ export function useTimeline(uid?: number) {
     try {
       const reply = await fetchPage(uid, page)
       countPage = reply.countPage
-      const complete = pageNum >= countPage
-      // The server may leave the user's own moments out of the common list, so they are never deleted here. After the
-      // last page, all older stored moments are compared, too.
-      const older = complete && stored.length === COMPARED_MOMENTS ? await getFzList({ ...range, after: stored.at(-1) }, -1, db) : []
-      const before = [...stored, ...older]
-      const gone = findDeleted(before, reply.data, complete, page === 0, uid === undefined ? db.userId : undefined)
-      await insertFzList(reply.data, { stored: before, deleted: gone }, db)
-      last = complete ? undefined : reply.data.at(-1)
+      const isLastPage = pageNum >= countPage
+      // The server may leave the user's own moments out of the list of all authors, so there they never count as
+      // deleted. After the last page, all older stored moments are compared, too.
+      const older = isLastPage && stored.length === COMPARED_MOMENTS ? await getFzList({ ...range, after: stored.at(-1) }, -1, db) : []
+      const comparedMoments = [...stored, ...older]
+      const deletedIds = findDeleted(comparedMoments, reply.data, isLastPage, page === 0, uid === undefined ? db.userId : undefined)
+      await insertFzList(reply.data, { stored: comparedMoments, deleted: deletedIds }, db)
+      last = isLastPage ? undefined : reply.data.at(-1)
     }
     catch (error) {
       if (!stored.length || db.closed)
@@ -66,17 +69,20 @@ export function useTimeline(uid?: number) {
 
   const pages = usePager(load, { key: ({ after }) => after?.id ?? 0 })
 
-  /** Shows the stored moments until the server has responded. */
+  /** Shows the stored moments until the server's first page has arrived. */
   async function showStored() {
-    const known = await getFzList({ uid }, PAGE_SIZE)
-    if (known.length && !pages.items.value.length)
-      pages.items.value = [{ uid, last: known.at(-1) }]
+    const storedMoments = await getFzList({ uid }, PAGE_SIZE)
+    if (storedMoments.length && !pages.items.value.length)
+      pages.items.value = [{ uid, last: storedMoments.at(-1) }]
     await pages.restart()
   }
   watch(currentDatabase, db => db && showStored().catch(error => console.error('moments', error)), { immediate: true })
   return {
     ...pages,
-    /** An empty list asks for more pages at once, which must wait until the database is open. */
+    /**
+     * Loads the next page. An empty list calls this at once, when the database may not be open yet: nothing is loaded
+     * then.
+     */
     more: async () => {
       if (currentDatabase.value)
         await pages.loadMore()

@@ -13,22 +13,25 @@ import { getPermissionState, requestPermission } from '@/platform/permissions'
 import { platform } from '@/platform/platform'
 import { getItem, setItem } from '@/store/cache'
 import { useUser } from '@/store/user'
-import { packetKindOf } from '@/wire/packets'
-import { createNotification } from './createNotification'
+import { packetDefinitionOf } from '@/wire/packets'
+import { createPacketNotification } from './createPacketNotification'
 
 declare module '@/store/cache' {
   interface StoredValues {
-    /** Whether the user has been asked to allow notifications */
+    /** Whether the app has ever asked the user to allow notifications */
     noticesAsked: boolean
   }
 }
 
-/** Whether something arrived in the background but notifications weren't allowed */
-let missed = false
+/** Whether a notification couldn't be shown because the user hasn't allowed them */
+let hasMissedNotification = false
 
-/** Whether the phone's call plug-in shows this call itself. On iPhones it doesn't for one-to-one calls. */
+/**
+ * Whether the phone's call plug-in announces this call, so that it needs no notification. On iPhones the plug-in
+ * doesn't announce one-to-one calls.
+ */
 function isShownByPlugin(packet: SocketPacket): boolean {
-  const { to, later } = packetKindOf(packet) ?? {}
+  const { to, later } = packetDefinitionOf(packet) ?? {}
   return !!callPlugin && to === 'calls' && (later === 'missedGroupCall' || platform !== 'ios')
 }
 
@@ -37,34 +40,40 @@ interface ShownNotification {
   notice: SystemNotification
 }
 
-/** The notifications shown for each chat since the app went to the background; the phone displays only the latest. */
+/**
+ * The notifications of each chat since the app went to the background. The phone displays only the latest of a chat;
+ * the earlier ones are needed when the latest is recalled.
+ */
 const shownByChat = new Map<string, ShownNotification[]>()
 const MAX_REMEMBERED = 20
 
 async function notify(packet: SocketPacket): Promise<void> {
   if (isAppInFront.value || isShownByPlugin(packet))
     return
-  const notice = await createNotification(packet, await findDisturbs())
+  const notice = await createPacketNotification(packet, await findDisturbs())
   if (!notice || isAppInFront.value)
     return
   if (await getPermissionState('notices') !== 'granted') {
-    missed = true
+    hasMissedNotification = true
     return
   }
   const chat = `${notice.payload.type} ${notice.payload.id}`
-  // Ignores missed packets that arrive after newer ones.
+  // Packets from a lost connection may arrive after newer ones: the newer message stays visible.
   if (shownByChat.get(chat)?.some(other => Number(other.packet.timestamp) > Number(packet.timestamp)))
     return
   shownByChat.set(chat, [...shownByChat.get(chat) ?? [], { packet, notice }].slice(-MAX_REMEMBERED))
   await showNotification(notice)
 }
 
-/** Removes recalled messages from the notifications; the previous message appears again. */
+/**
+ * Takes recalled messages out of the notifications. Shows the chat's previous message again, or closes the notification
+ * if there is none.
+ */
 async function removeRecalled(recalls: Recall[]): Promise<void> {
   for (const [chat, notices] of shownByChat) {
-    const left = notices.filter(({ packet }) => !matchesRecall(packet, recalls))
-    const [shown, last] = [notices.at(-1), left.at(-1)]
-    shownByChat.set(chat, left)
+    const remaining = notices.filter(({ packet }) => !matchesRecall(packet, recalls))
+    const [shown, last] = [notices.at(-1), remaining.at(-1)]
+    shownByChat.set(chat, remaining)
     if (last && last !== shown)
       await showNotification(last.notice)
     else if (!last && shown)
@@ -72,18 +81,21 @@ async function removeRecalled(recalls: Recall[]): Promise<void> {
   }
 }
 
-const inTurn = createQueue()
+const enqueue = createQueue()
 
-/** Shows a notification about a packet while the app is in the background. */
+/**
+ * Shows a notification about a packet while the app is in the background. If the packet recalls a message, removes the
+ * notification about that message.
+ */
 export function pushMessage(packet: SocketPacket): Promise<void> {
-  return inTurn(() => isRecall(packet) ? removeRecalled(findRecalls([packet])) : notify(packet))
+  return enqueue(() => isRecall(packet) ? removeRecalled(findRecalls([packet])) : notify(packet))
 }
 
-/** Asks once whether to allow notifications, when the user returns and has missed something. */
+/** Asks the user whether to allow notifications: once, when the user returns after notifications couldn't be shown. */
 async function offerNotifications(): Promise<void> {
-  if (!missed || getItem('noticesAsked') || !useUser().token || await getPermissionState('notices') !== 'ask')
+  if (!hasMissedNotification || getItem('noticesAsked') || !useUser().token || await getPermissionState('notices') !== 'ask')
     return
-  missed = false
+  hasMissedNotification = false
   setItem('noticesAsked', true)
   if (await confirm('您离开时收到了新消息。要在应用处于后台时通知您吗？', { title: '消息通知', confirmText: '通知我', cancelText: '暂不' }))
     await requestPermission('notices')

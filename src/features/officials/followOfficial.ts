@@ -9,7 +9,7 @@ import { insertMicro, unfollowMicro } from '@/data/people/officials'
 import { database } from '@/db/currentDatabase'
 import { ACTION } from '@/wire/packets'
 
-/** Follows an official account and starts the chat with its greeting. */
+/** Follows an official account and starts its chat with the account's greeting. */
 export async function followOfficial(official: OfficialRecord): Promise<void> {
   const db = database()
   await askToFollow(official.id)
@@ -18,8 +18,7 @@ export async function followOfficial(official: OfficialRecord): Promise<void> {
   await storeMessages([{ id: now, timestamp: now, action: ACTION.officialMessage, sender: official.id, receiver: db.userId, content: official.greet ?? '', format: 0, isLocal: 1, title: '' }], db)
 }
 
-/** Unfollows an official account and deletes its chat. */
-export async function unFollow(id: Id): Promise<void> {
+export async function unfollowOfficialAndDeleteChat(id: Id): Promise<void> {
   const db = database()
   await askToLeave(id)
   await db.transaction(async (tx) => {

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { serializeOfficialReply } from './sendToOfficial'
+import { serializeReplyFromOfficial } from './sendToOfficial'
 
 const PICTURE = { thumb: 'a.jpg', ow: 100, oh: 150 }
 const ARTICLE = { format: 6, title: '周末', content: '两天一夜', image: 'b.jpg', link: 'https://example.com' }
@@ -10,5 +10,5 @@ it.each([
   ['a picture sent in reply to a text', { format: 1, content: JSON.stringify(PICTURE) }, JSON.stringify(PICTURE)],
   ['an article opened from the menu', ARTICLE, JSON.stringify(ARTICLE)],
 ])('stores the displayed content of %s', (_, answer, content) => {
-  expect(serializeOfficialReply(answer)).toBe(content)
+  expect(serializeReplyFromOfficial(answer)).toBe(content)
 })

@@ -1,7 +1,7 @@
 import type { ApiEnvelope } from '@/wire/envelope'
 import type { OfficialWebhookMessage, OfficialWebhookReply } from '@/wire/officialAccount'
 import { ajax } from '@/api/client'
-import { readJson } from '@/common/json'
+import { tryParseJson } from '@/common/json'
 import { isOurServer } from '@/common/trustedUrls'
 import { siteinfo } from '@/config/siteinfo'
 import { hint_text } from '@/frame/overlays'
@@ -10,8 +10,8 @@ import { sendToWebhook } from '../webhooks/sendToWebhook'
 const SUCCESS = 200
 
 /**
- * Sends a message to an official account's own web address and returns its reply. Only this app's server receives the
- * user's token.
+ * Sends a message to the web address of an official account and returns the account's reply. If the address belongs to
+ * another server, the user's token isn't sent to it.
  */
 export async function sendText(officialId: number, webhook: string, message: OfficialWebhookMessage): Promise<OfficialWebhookReply | undefined> {
   const address = webhook.startsWith('/') ? siteinfo.baseUrl + webhook : webhook
@@ -28,12 +28,12 @@ export async function sendText(officialId: number, webhook: string, message: Off
 }
 
 /**
- * Returns the content to store for a reply. Plain replies contain a text. Cards have their fields in `content` when
- * answering a message, and beside `content` when answering a menu item.
+ * Returns a reply of an official account as it's stored in a message: plain text, or the fields of a card as JSON.
+ * Cards have their fields in `content` when answering a message, and beside `content` when answering a menu item.
  */
-export function serializeOfficialReply(answer: OfficialWebhookReply): string {
+export function serializeReplyFromOfficial(answer: OfficialWebhookReply): string {
   const { format, content } = answer
   if (!Number(format) && typeof content !== 'object')
     return String(content ?? '')
-  return JSON.stringify(readJson(content) ?? answer)
+  return JSON.stringify(tryParseJson(content) ?? answer)
 }

@@ -4,7 +4,7 @@ import type { PaymentTrial } from './testing'
 import Big from 'big.js'
 import { afterAll, beforeAll, expect, it, vi } from 'vitest'
 import { moneyLog, payments } from '../../../server/bank/payments'
-import { pointsBalanceOf, pointsLogOf } from '../../../server/bank/points'
+import { getPointsBalance, pointsLogOf } from '../../../server/bank/points'
 import { channel } from '../../../server/channel'
 import { startTestServer } from '../../../server/testing'
 import { members } from '../../../server/world/groups'
@@ -106,7 +106,7 @@ it(`charges money and points once and delivers every purchase, whatever fails (F
   expect(allPaid.map(({ area }) => area)).toEqual(expect.arrayContaining(['goods', 'memberships', 'trainTickets']))
   for (const [uid, payer] of payers) {
     const moved = pointsLogOf(uid).reduce((sum, line) => sum.plus(line.sum), new Big(POINTS))
-    expect(pointsBalanceOf(uid)).toBe(moved.toFixed(2))
+    expect(getPointsBalance(uid)).toBe(moved.toFixed(2))
     await vi.waitFor(() => {
       // While one payment is running, the app doesn't check the others.
       payer.app.appEvents.emitAppEvent('appShow')

@@ -1,12 +1,12 @@
 import type { PaymentMethod } from '@/wire/bank'
 import type { SocketPacket } from '@/wire/packet'
-import { readFields } from '@/common/schema'
+import { parseJsonFields } from '@/common/schema'
 import { emitAppEvent, onAppEvent } from '@/frame/appEvents'
 import { ACTION } from '@/wire/packets'
 
 declare module '@/frame/appEvents' {
   interface AppEvents {
-    /** Results of payments by payment app or card, as reported by the server */
+    /** The server has reported the result of a payment, made in a payment app (`wxpay`) or by card (`fastpay`). */
     wxpay_success: SocketPacket
     wxpay_fail: SocketPacket
     fastpay_success: SocketPacket
@@ -21,20 +21,26 @@ const EVENTS = {
   [ACTION.cardFailed]: 'fastpay_fail',
 } as const
 
-/** Handles the payment packets of the message channel. */
+/** Handles the payment packets of the message channel: passes each result on as an app event. */
 export function get_payment(packet: SocketPacket): void {
   const name = Object.hasOwn(EVENTS, packet.action) ? EVENTS[packet.action as keyof typeof EVENTS] : undefined
   if (name)
     emitAppEvent(name, packet)
 }
 
-/** Whether a result belongs to this order. Some servers don't name the order; such a result counts for the current one. */
+/**
+ * Whether a reported payment result is about this order. Some servers don't name the order; then the result counts for
+ * the order being paid.
+ */
 function concernsOrder({ content }: SocketPacket, orderNumber: string | undefined): boolean {
-  const named = readFields(content, { mvrxOrderNo: 'text' })?.mvrxOrderNo
-  return !named || !orderNumber || named === orderNumber
+  const namedOrder = parseJsonFields(content, { mvrxOrderNo: 'text' })?.mvrxOrderNo
+  return !namedOrder || !orderNumber || namedOrder === orderNumber
 }
 
-/** Listens to the results of an order until the returned function is called. */
+/**
+ * Calls the listener with each result that the server reports for an order, until the returned function is called. Only
+ * payments by `wxpay` and `fastpay` are reported.
+ */
 export function onPaymentResult(channel: PaymentMethod, orderNumber: string | undefined, listener: (isPaid: boolean) => void): () => void {
   if (channel !== 'wxpay' && channel !== 'fastpay')
     return () => {}

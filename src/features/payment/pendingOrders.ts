@@ -10,14 +10,17 @@ import { onPaymentResult } from './paymentResults'
 
 declare module '@/store/cache' {
   interface StoredValues {
-    /** A user's orders whose payment result is still unknown */
+    /** Numbers of a user's orders whose payment result is still unknown */
     [payments: `${number}_payments`]: string[]
   }
 }
 
 declare module '@/frame/appEvents' {
   interface AppEvents {
-    /** An order that was left pending is paid, or has finally failed. `what`: as named in its bill */
+    /**
+     * The result of an order for which no page was waiting any more: it's paid, or was closed unpaid. `what` identifies
+     * what was bought, as in `Bill`.
+     */
     paymentSettled: { mvrxOrderNo: string, isPaid: boolean, what?: string }
   }
 }
@@ -30,21 +33,27 @@ const key = () => `${useUser().user?.id ?? 0}_payments` as const
 const pendingOrders = () => getItem(key()) ?? []
 export const hasPendingOrders = () => pendingOrders().length > 0
 
-/** The latest order for each purchase, by the `what` of its bill */
+/** The number of the latest order for each purchase, by `what` of its `Bill` */
 const latestOrders = new Map<string, string>()
 
-/** Saves an order as pending before the user goes to pay, because the app may be closed meanwhile. */
+/**
+ * Remembers an order as unpaid before the user goes to pay it. The app may be closed meanwhile, and checks the order
+ * later.
+ */
 export function addPendingOrder(orderNumber: string, what?: string): void {
-  setItem(key(), [...pendingOrders().filter(one => one !== orderNumber), orderNumber].slice(-MAX_ORDERS))
+  setItem(key(), [...pendingOrders().filter(pendingNumber => pendingNumber !== orderNumber), orderNumber].slice(-MAX_ORDERS))
   if (what)
     latestOrders.set(what, orderNumber)
 }
 
-export const removePendingOrder = (orderNumber: string): void => setItem(key(), pendingOrders().filter(one => one !== orderNumber))
+export const removePendingOrder = (orderNumber: string): void => setItem(key(), pendingOrders().filter(pendingNumber => pendingNumber !== orderNumber))
 
 type State = PaymentState['state'] | 'unknown'
 
-/** Asks the server for an order's state: "unknown" if the server doesn't know the order, undefined without a response. */
+/**
+ * Asks the server for the payment state of an order: "unknown" if the server doesn't know the order, undefined if the
+ * request fails.
+ */
 export async function fetchPaymentState(orderNumber: string): Promise<State | undefined> {
   try {
     return (await getPaymentState(orderNumber)).data.state
@@ -56,7 +65,10 @@ export async function fetchPaymentState(orderNumber: string): Promise<State | un
 
 export type OrderPaymentResult = 'paid' | 'failed' | 'waiting' | 'unknown'
 
-/** Whether an earlier order for the same purchase was paid without the user noticing, so that nobody pays twice. */
+/**
+ * Whether an earlier order for the same purchase has been paid without the app noticing. Ask this before creating
+ * another order, so that nobody pays twice.
+ */
 export async function wasPaidMeanwhile(what?: string): Promise<boolean> {
   const orderNumber = what && latestOrders.get(what)
   if (!orderNumber || !pendingOrders().includes(orderNumber) || await fetchPaymentState(orderNumber) !== 'paid')
@@ -66,8 +78,8 @@ export async function wasPaidMeanwhile(what?: string): Promise<boolean> {
 }
 
 /**
- * Reports the result of an order whose page no longer waits for it: shows a success to the user, and updates pages that
- * display the order.
+ * Reports the final result of an order whose page no longer waits for it: tells the user about a success, updates pages
+ * that display the order, and stops checking it.
  */
 export function reportPaymentOutcome(mvrxOrderNo: string, isPaid: boolean): void {
   removePendingOrder(mvrxOrderNo)
@@ -77,42 +89,45 @@ export function reportPaymentOutcome(mvrxOrderNo: string, isPaid: boolean): void
   emitAppEvent('paymentSettled', { mvrxOrderNo, isPaid, what })
 }
 
-/** Delays after which the server is asked for the result, counted from the user's return */
+/** When to ask the server for a payment's result, counted from the user's return to the app */
 const CHECK_DELAYS_MS = [0, 700, 1500, 3000, 6000, 10_000, 20_000, 30_000]
 
 /**
- * Waits for the result of an order, which the server sends or returns on request. Asks when the app returns to the
- * front, when the network is back, and at intervals. Returns 'waiting' after the timeout.
+ * Waits for the result of a payment, which the server sends by itself or returns on request. Asks for it at intervals,
+ * when the app returns to the front, and when the network is back. Returns "waiting" after the timeout.
  */
 export function waitForPaymentOutcome(channel: PaymentMethod, orderNumber: string | undefined, timeoutMs: number): Promise<OrderPaymentResult> {
   return new Promise((resolve) => {
-    const ends: (() => void)[] = []
-    const end = (settled: OrderPaymentResult) => {
-      ends.splice(0).forEach(stop => stop())
+    const cleanups: (() => void)[] = []
+    const finish = (settled: OrderPaymentResult) => {
+      cleanups.splice(0).forEach(stop => stop())
       resolve(settled)
     }
     async function check() {
       const state = orderNumber && await fetchPaymentState(orderNumber)
       if (state === 'paid')
-        end('paid')
+        finish('paid')
       else if (state === 'failed' || state === 'expired')
-        end('failed')
+        finish('failed')
       else if (state === 'unknown' && channel === 'alipay')
-        end('unknown')
+        finish('unknown')
     }
     const after = (ms: number, work: () => void) => {
       const timer = setTimeout(work, ms)
-      ends.push(() => clearTimeout(timer))
+      cleanups.push(() => clearTimeout(timer))
     }
-    ends.push(onPaymentResult(channel, orderNumber, isPaid => end(isPaid ? 'paid' : 'failed')), onAppEvent('appShow', check), onAppEvent('networkBack', check))
+    cleanups.push(onPaymentResult(channel, orderNumber, isPaid => finish(isPaid ? 'paid' : 'failed')), onAppEvent('appShow', check), onAppEvent('networkBack', check))
     CHECK_DELAYS_MS.filter(ms => ms < timeoutMs).forEach(ms => after(ms, check))
-    after(timeoutMs, () => end('waiting'))
+    after(timeoutMs, () => finish('waiting'))
   })
 }
 
 let isChecking = false
 
-/** Checks all pending orders, and reports those that are paid or closed. */
+/**
+ * Asks the server about all pending orders. Reports those that are paid or closed, and drops those that the server
+ * doesn't know.
+ */
 async function checkPendingOrders(): Promise<void> {
   if (isChecking || !useUser().token)
     return
@@ -136,7 +151,10 @@ async function checkPendingOrders(): Promise<void> {
 
 let currentPayments = 0
 
-/** Suspends the checks of pending orders while a page waits for its own payment, so that the result isn't reported twice. */
+/**
+ * Suspends the checks of pending orders during `work`, in which a page waits for its own payment. Otherwise the result
+ * would be reported twice.
+ */
 export async function pauseOrderChecksWhile<T>(work: () => Promise<T>): Promise<T> {
   currentPayments++
   try {
@@ -151,7 +169,7 @@ export function startCheckingPendingOrders(): void {
   const checkUnlessPaying = () => void (currentPayments || checkPendingOrders())
   onAppEvent('appShow', checkUnlessPaying)
   onAppEvent('networkBack', checkUnlessPaying)
-  // Results sent while the app was offline aren't repeated.
+  // The server doesn't repeat results that it sent while the app was offline: asks for them.
   onAppEvent('channelConnected', checkUnlessPaying)
   onPaymentResult('wxpay', undefined, checkUnlessPaying)
   onPaymentResult('fastpay', undefined, checkUnlessPaying)

@@ -1,6 +1,6 @@
 import type { ConfirmCardPayment } from './goPay'
-import type { HttpRequest } from '@/api/send'
 import type { RawResponse } from '@/api/sendFiles'
+import type { HttpRequest } from '@/api/sendHttpRequest'
 import type { PaymentAppResult } from '@/platform/paymentApps'
 import type { PaymentMethod } from '@/wire/bank'
 import type { SocketPacket } from '@/wire/packet'
@@ -101,19 +101,19 @@ export class Payer {
     const unlessClosed = async (order: string): Promise<PaymentAppResult> => isClosed ? never : this.openPaymentApp(order)
     vi.resetModules()
     vi.doMock('@/platform/storage', () => ({
-      getStorage: (key: string) => this.storage.has(key) ? JSON.parse(this.storage.get(key)!) : undefined,
-      setStorage: (key: string, value: unknown) => isClosed || this.storage.set(key, JSON.stringify(value)),
-      removeStorage: (key: string) => isClosed || this.storage.delete(key),
-      storedKeys: () => [...this.storage.keys()],
+      getStoredValue: (key: string) => this.storage.has(key) ? JSON.parse(this.storage.get(key)!) : undefined,
+      setStoredValue: (key: string, value: unknown) => isClosed || this.storage.set(key, JSON.stringify(value)),
+      removeStoredValue: (key: string) => isClosed || this.storage.delete(key),
+      listStoredKeys: () => [...this.storage.keys()],
     }))
     // A closed app sends no requests and receives no responses.
-    vi.doMock('@/api/send', async (load) => {
-      const { send } = await load<typeof import('@/api/send')>()
+    vi.doMock('@/api/sendHttpRequest', async (load) => {
+      const { sendHttpRequest } = await load<typeof import('@/api/sendHttpRequest')>()
       const unlessEnded = async (work: Promise<RawResponse>) => {
         const [done] = await Promise.allSettled([work])
         return isClosed ? never : done.status === 'fulfilled' ? done.value : Promise.reject(done.reason)
       }
-      return { send: (request: HttpRequest) => isClosed ? never : unlessEnded(send(request)) }
+      return { sendHttpRequest: (request: HttpRequest) => isClosed ? never : unlessEnded(sendHttpRequest(request)) }
     })
     vi.doMock('@/platform/paymentApps', () => ({
       payByAlipay: (order: string) => unlessClosed(new URLSearchParams(order).get('order')!),

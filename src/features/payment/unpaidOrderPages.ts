@@ -4,7 +4,10 @@ import { PAYMENT_SPECIES } from '@/wire/bank'
 
 const UNPAID_TAB = 2
 
-/** The page with the unpaid orders, by kind of purchase */
+/**
+ * The page that lists the user's unpaid orders, by kind of purchase. It opens when the payment page was reloaded and no
+ * longer knows its order.
+ */
 export const UNPAID_ORDER_PAGES: Record<number, [url: string, params?: PageParams] | undefined> = {
   [PAYMENT_SPECIES.train]: ['/pages/ticket/order_list'],
   [PAYMENT_SPECIES.hotel]: ['/pages/mini_program/index', { id: MINI_PROGRAMS.hotel }],

@@ -1,8 +1,8 @@
 import { pwdVerify } from '@/api/user'
-import { setTeenagers } from '@/store/preferences'
+import { setTeenagerMode } from '@/store/preferences'
 
-/** Turns teenager mode off, which requires the account's password. */
+/** Turns teenager mode off. Rejects if the account's password is wrong. */
 export async function endTeenagerMode(password: string): Promise<void> {
   await pwdVerify(password)
-  setTeenagers(false)
+  setTeenagerMode(false)
 }

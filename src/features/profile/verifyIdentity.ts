@@ -3,7 +3,7 @@ import { emitAppEvent } from '@/frame/appEvents'
 
 declare module '@/frame/appEvents' {
   interface AppEvents {
-    /** The user's identity is verified. */
+    /** The server has verified the user's identity. */
     userIs_verify: void
   }
 }

@@ -3,9 +3,9 @@ import type { RedPacketContent } from '@/wire/redPacket'
 import { shallowRef } from 'vue'
 import { isRefusal, isRefusedWith } from '@/api/client'
 import { getRedIsOver, getRedPacket } from '@/api/redPacket'
-import { readJson } from '@/common/json'
+import { tryParseJson } from '@/common/json'
 import { parse } from '@/common/schema'
-import { chatOf } from '@/data/chats/chatKind'
+import { chatKeyOfMessage } from '@/data/chats/chatKey'
 import { set_get_rob } from '@/data/content/redPacket'
 import { database } from '@/db/currentDatabase'
 import { emitAppEvent } from '@/frame/appEvents'
@@ -20,20 +20,23 @@ export interface OfferedRedPacket {
   packet: RedPacketContent
 }
 
-/** The red packet displayed above the chat, ready to be opened */
+/** The red packet that is displayed above the chat, for the user to open */
 export const offeredRedPacket = shallowRef<OfferedRedPacket>()
 
 export const parseRedPacket = (row: Pick<MessageRow, 'content'>): RedPacketContent | undefined => parse(redPacketContent, row.content)
 export const openRedPacketDetails = (id: number): void => jump_url('/pages/red_envelope/rob_details', { id })
 
-/** Stores in the message whether this user can still take a share. */
+/** Stores in a red packet's message whether the user can still take a share, has taken one, or came too late. */
 async function saveState(row: MessageRow, state: number): Promise<void> {
   const { id, messageId, timestamp } = row
-  await set_get_rob({ id, messageId, timestamp, content: { ...readJson<Record<string, unknown>>(row.content), is_red_open: state } })
-  emitAppEvent('updateMessageList', { ...chatOf(row, database().userId), changed: [messageId] })
+  await set_get_rob({ id, messageId, timestamp, content: { ...tryParseJson<Record<string, unknown>>(row.content), is_red_open: state } })
+  emitAppEvent('updateMessageList', { ...chatKeyOfMessage(row, database().userId), changed: [messageId] })
 }
 
-/** Handles a tap on a red packet's message: shows its details, offers to open it, or reports that it has expired. */
+/**
+ * Handles a tap on a red packet's message: shows the details if the user has taken a share, offers to open the red
+ * packet, or says that it has expired.
+ */
 export async function onRedPacketTap(row: MessageRow): Promise<void> {
   const packet = parseRedPacket(row)!
   offeredRedPacket.value = undefined
@@ -54,13 +57,16 @@ export async function onRedPacketTap(row: MessageRow): Promise<void> {
     hint_text('红包已过期')
 }
 
-/** Takes a share of this red packet, even if another one was tapped meanwhile. Returns its new state. */
-export async function takeRedPacketShare({ row, packet }: OfferedRedPacket): Promise<number> {
+/**
+ * Takes the user's share of this red packet, even if another one was tapped meanwhile. Stores the red packet's new
+ * state in its message and returns it; if the request fails, the red packet stays open.
+ */
+export async function takeShareAndSaveState({ row, packet }: OfferedRedPacket): Promise<number> {
   try {
     await getRedPacket(packet.id, row.sender)
   }
   catch (error) {
-    const isEmpty = isRefusedWith(error, RED_PACKET_EMPTY) || (isRefusal(error) && readJson<{ code?: unknown }>(error.data)?.code === RED_PACKET_EMPTY)
+    const isEmpty = isRefusedWith(error, RED_PACKET_EMPTY) || (isRefusal(error) && tryParseJson<{ code?: unknown }>(error.data)?.code === RED_PACKET_EMPTY)
     if (!isEmpty)
       return RED_PACKET_STATE.open
     await saveState(row, RED_PACKET_STATE.empty)

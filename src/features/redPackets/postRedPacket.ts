@@ -1,9 +1,9 @@
 import type { RedPacketContent, UnsentRedPacket } from '@/wire/redPacket'
 import { getUnsentRedPackets } from '@/api/redPacket'
-import { clearPending } from '@/api/writes/pendingWrites'
+import { clearSeenAttempts } from '@/api/writes/pendingWrites'
 import { serverNow } from '@/common/time/serverTime'
 import { getMsg } from '@/data/messages/history'
-import { createOwnMessage } from '@/data/messages/messageRow'
+import { createOwnMessageRow } from '@/data/messages/messageRow'
 import { insertMessage } from '@/data/messages/messages'
 import { postMessage } from '@/features/chats/postMessage'
 import { emitAppEvent } from '@/frame/appEvents'
@@ -13,10 +13,13 @@ import { FORMAT } from '@/wire/formats'
 import { ACTION } from '@/wire/packets'
 import { DEFAULT_REMARK, RED_PACKET_PICTURES, RED_PACKET_STATE } from '@/wire/redPacket'
 
-/** Number of open pages that send red packets. Until they close, `postUnsentRedPackets` must not post what was paid for there. */
+/**
+ * Number of open pages on which users send red packets. These pages post what was paid for there themselves, so
+ * `postUnsentRedPackets` does nothing until they are closed.
+ */
 let sendingPages = 0
 
-export function delayPostingRedPackets(): () => void {
+export function pausePostingUnsentRedPackets(): () => void {
   sendingPages++
   return () => {
     sendingPages--
@@ -24,11 +27,11 @@ export function delayPostingRedPackets(): () => void {
   }
 }
 
-/** Posts a paid red packet to its group, whatever page is open; only once, however often it's called. */
+/** Posts a paid red packet to its group, whatever page is open. Does nothing if it has been posted before. */
 export async function postRedPacket({ id, businessId, remark }: UnsentRedPacket): Promise<void> {
   const me = useUser().user!
   const uuid = `red packet ${id}`
-  // Checks the sender, too: other members can send messages with this `uuid`.
+  // Only own messages count: another member could send one with the same `uuid` to prevent the posting.
   if (await getMsg({ uuid, type: 'group', extra: me.id }))
     return
   const content: RedPacketContent & { red_bj: typeof RED_PACKET_PICTURES } = {
@@ -39,7 +42,7 @@ export async function postRedPacket({ id, businessId, remark }: UnsentRedPacket)
     red_bj: RED_PACKET_PICTURES,
     userInfo: { id: me.id, icon: getAvatar(me.id) ?? '', name: me.name },
   }
-  const row = createOwnMessage({
+  const row = createOwnMessageRow({
     action: ACTION.groupMessage,
     sender: businessId,
     receiver: me.id,
@@ -56,14 +59,17 @@ export async function postRedPacket({ id, businessId, remark }: UnsentRedPacket)
   postMessage({ ...row, id: stored }).catch(error => console.error('red packet', error))
 }
 
-/** Posts red packets that were paid for but never sent, because the app was closed after the payment. */
+/**
+ * Posts red packets that were paid for but never appeared in their groups, because the app was closed after the
+ * payment.
+ */
 export async function postUnsentRedPackets(): Promise<void> {
   if (sendingPages || !useUser().token)
     return
   const { data } = await getUnsentRedPackets()
   if (sendingPages)
     return
-  clearPending('red packet')
+  clearSeenAttempts('red packet')
   for (const packet of data)
     await postRedPacket(packet)
 }

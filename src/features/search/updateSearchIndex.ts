@@ -3,9 +3,12 @@ import { indexNextBatch } from '@/data/search/textIndex'
 import { currentDatabase } from '@/db/currentDatabase'
 import { onTablesChanged } from '@/db/tableChanges'
 
-/** Delay after the latest change: search also works with an outdated index, so updating it isn't urgent. */
+/**
+ * How long messages must remain unchanged before the index is updated. Search also works with an outdated index, so
+ * this isn't urgent.
+ */
 const IDLE_DELAY_MS = 3000
-/** Pause between batches, so that pages can use the database */
+/** Pause between batches, so that pages can use the database meanwhile */
 const PAUSE_MS = 30
 
 let timer: ReturnType<typeof setTimeout> | undefined
@@ -20,7 +23,7 @@ async function runNextBatch(): Promise<void> {
       schedule(PAUSE_MS)
   }
   catch (error) {
-    // The next new message triggers another attempt.
+    // Doesn't retry now: the next change of the messages triggers another attempt.
     if (!db.closed)
       console.error('text index', error)
   }

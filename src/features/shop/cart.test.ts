@@ -2,7 +2,7 @@ import type { CartItem, CartItemWithShop } from '@/wire/shop'
 import { createPinia, setActivePinia } from 'pinia'
 import { expect, it, vi } from 'vitest'
 import { useShop } from '@/store/shop'
-import { groupByShop, loadCart, removeCartItems } from './cart'
+import { groupByShop, refreshCart, removeCartItems } from './cart'
 
 let lines = [1, 2, 3].map(cartId => ({ cartId, status: 1 }) as CartItem)
 const waiting: (() => void)[] = []
@@ -21,12 +21,12 @@ vi.mock('@/api/shop/cart', () => ({
 it('doesn\'t restore items that were removed while the cart was loading', async () => {
   setActivePinia(createPinia())
   const ids = () => useShop().cart.map(({ cartId }) => cartId)
-  const first = loadCart()
+  const first = refreshCart()
   waiting.shift()!()
   await first
   expect(ids()).toEqual([1, 2, 3])
 
-  const late = loadCart()
+  const late = refreshCart()
   lines = [...lines, { cartId: 4, status: 1 } as CartItem]
   await removeCartItems([2])
   expect(ids()).toEqual([1, 3])

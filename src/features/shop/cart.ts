@@ -1,6 +1,6 @@
 import type { CartItemWithShop } from '@/wire/shop'
 import { cartGetCount as askCount, cartList, cartRemoveItem, cartUpdateItem } from '@/api/shop/cart'
-import { applyLatestOnly } from '@/common/flow/latestOnly'
+import { ignoreOutdatedResponses } from '@/common/flow/ignoreOutdatedResponses'
 import { useShop } from '@/store/shop'
 
 const PAGE_SIZE = 50
@@ -14,28 +14,31 @@ function storeItems(items: CartItemWithShop[]): void {
   shop.cartCount = items.filter(isOnSale).length
 }
 
-/** Loads the whole cart, in the server's order. */
+/** Loads all pages of the cart, and returns the items in the server's order. */
 async function fetchCart(quiet: boolean): Promise<CartItemWithShop[]> {
   const lines: CartItemWithShop[] = []
   for (let page = 1, seen = 0, total = 1; seen < total; page++) {
     const { data } = await cartList(page, PAGE_SIZE, quiet)
-    const found = data.data.flatMap(([shop, own]) => own.map(line => ({ ...line, shop })))
-    lines.push(...found.filter(one => lines.every(({ cartId }) => cartId !== one.cartId)))
-    // Some servers don't return a total: then a page that isn't full is the last one.
-    total = data.total || (found.length < PAGE_SIZE ? 0 : Infinity)
-    seen = found.length ? page * PAGE_SIZE : Infinity
+    const pageItems = data.data.flatMap(([shop, shopItems]) => shopItems.map(line => ({ ...line, shop })))
+    lines.push(...pageItems.filter(one => lines.every(({ cartId }) => cartId !== one.cartId)))
+    // Some servers don't return a total: the first page that isn't full is then the last one.
+    total = data.total || (pageItems.length < PAGE_SIZE ? 0 : Infinity)
+    seen = pageItems.length ? page * PAGE_SIZE : Infinity
   }
   return lines
 }
 
-const latestCart = applyLatestOnly(storeItems)
-export const loadCart = (quiet = false): Promise<void> => latestCart.track(fetchCart(quiet))
+const latestCart = ignoreOutdatedResponses(storeItems)
+export const refreshCart = (quiet = false): Promise<void> => latestCart.track(fetchCart(quiet))
 
-/** Stores the changed cart. A response that was requested before the change would undo it, so the cart is loaded again. */
+/**
+ * Stores the cart after a change. If it's being loaded at the moment, that response may still lack the change, so the
+ * cart is loaded again.
+ */
 function applyChange(lines: CartItemWithShop[]): void {
   storeItems(lines)
   if (latestCart.invalidate())
-    loadCart(true).catch(() => {})
+    refreshCart(true).catch(() => {})
 }
 
 export async function changeCartQuantity({ cartId, skuId, valueId }: CartItemWithShop, quantity: number): Promise<void> {
@@ -43,8 +46,9 @@ export async function changeCartQuantity({ cartId, skuId, valueId }: CartItemWit
     await cartUpdateItem({ cartId, skuId, valueId, quantity })
   }
   catch (error) {
-    // The change may have worked all the same, or another device may have removed the item.
-    loadCart(true).catch(() => {})
+    // The server may have changed the quantity all the same, or the item may have been removed on another device: loads
+    // the cart again.
+    refreshCart(true).catch(() => {})
     throw error
   }
   applyChange(useShop().cart.map(one => one.cartId === cartId ? { ...one, quantity } : one))
@@ -55,7 +59,6 @@ export async function removeCartItems(cartIds: number[]): Promise<void> {
   applyChange(useShop().cart.filter(({ cartId }) => !cartIds.includes(cartId)))
 }
 
-/** Groups the items of the cart by shop, in their order. */
 export function groupByShop(lines: readonly CartItemWithShop[]): CartItemWithShop[][] {
   const groups = new Map<string, CartItemWithShop[]>()
   for (const line of lines)
@@ -63,7 +66,7 @@ export function groupByShop(lines: readonly CartItemWithShop[]): CartItemWithSho
   return [...groups.values()]
 }
 
-/** Updates the cart's badge; a failure leaves it unchanged. */
+/** Updates the number on the cart's badge. If the request fails, the badge stays unchanged. */
 export async function cartGetCount(): Promise<void> {
   const { data } = await askCount()
   useShop().cartCount = data

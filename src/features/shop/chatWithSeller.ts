@@ -8,20 +8,23 @@ import { openGoodsChat } from '../chats/goodsChat'
 
 export interface SellerChatSubject {
   shopId: number
-  /** The shop's record, if it's loaded */
+  /** The shop's record, if the page has already loaded it; otherwise it's requested. */
   shop?: ShopInfo
   picture: string
   name: string
   price: string
   productId: number
-  /** Only when asking about an order */
+  /** The order that the user wants to ask about; without it the chat is about the product. */
   order?: { orderId: number, orderSn: string, quantity: number }
 }
 
 const GOODS = 1
 const ORDER = 2
 
-/** Opens the chat with a shop's seller, with the goods or order ready to be sent. */
+/**
+ * Opens the chat with a shop's seller, with a card about the product or order ready to be sent. Only shows a message if
+ * the shop has no seller to chat with, or belongs to the user.
+ */
 export async function chatWithSeller({ shopId, shop, picture, name, price, productId, order }: SellerChatSubject): Promise<void> {
   const canContinue = createPageGuard()
   const { userId: seller, shopTitle } = shop ?? (await withLoadingMask('请稍候...', shopProductShopInfo(shopId))).data

@@ -5,25 +5,24 @@ import { useShop } from '@/store/shop'
 
 const PAGE_SIZE = 100
 
-/** Loads all delivery addresses of the user. */
+/** Loads all delivery addresses of the user, stores them for all pages and returns them. */
 export async function getaddrList(quiet = false): Promise<DeliveryAddress[]> {
-  const found: DeliveryAddress[] = []
-  for (let page = 1, total = 1; found.length < total; page++) {
+  const addresses: DeliveryAddress[] = []
+  for (let page = 1, total = 1; addresses.length < total; page++) {
     const { data } = await addressList({ page, size: PAGE_SIZE }, quiet)
-    found.push(...data.records)
+    addresses.push(...data.records)
     total = data.records.length ? data.total : 0
   }
-  useShop().addrList = found
-  return found
+  useShop().addrList = addresses
+  return addresses
 }
 
-/** Returns the address marked as default, otherwise the first. */
-export const defaultAddressOf = (addresses: readonly DeliveryAddress[]): DeliveryAddress | undefined =>
+export const defaultOrFirstAddressOf = (addresses: readonly DeliveryAddress[]): DeliveryAddress | undefined =>
   addresses.findLast(({ isDefault }) => isDefault === 1) ?? addresses[0]
 
 /**
- * Opens the page on which the user picks a delivery address: "live_goods" for goods on display, "addr_amend" for an
- * existing order.
+ * Opens the page on which the user picks a delivery address, and returns it; undefined if the user cancelled. `type`:
+ * "live_goods" when buying something, "addr_amend" for an existing order.
  */
 export const pickAddress = (type: 'live_goods' | 'addr_amend'): Promise<DeliveryAddress | undefined> =>
   openPageForResult<DeliveryAddress>('/pages/live_goods/address_list', { type })
@@ -40,6 +39,6 @@ export async function setDefaultAddress(addressId: number): Promise<void> {
   shop.addrList = shop.addrList.map(one => ({ ...one, isDefault: one.addressId === addressId ? 1 : 0 }))
 }
 
-/** Formats an address as one line. In municipalities the city equals the province and isn't repeated. */
+/** Formats an address as one line. In municipalities, city and province have the same name, which isn't repeated. */
 export const formatAddress = ({ province, city, district = '', address = '' }: Pick<DeliveryAddress, 'province' | 'city'> & Partial<Pick<DeliveryAddress, 'district' | 'address'>>): string =>
   province + (city === province ? '' : city) + district + address

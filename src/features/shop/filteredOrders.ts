@@ -2,18 +2,18 @@ import type { OrderTab } from '@/api/shop/order'
 import type { CountedPage, PageRequest } from '@/frame/pager'
 import type { ShopOrder } from '@/wire/shop'
 import { orderList } from '@/api/shop/order'
-import { withPageNumbers } from '@/frame/cursorPaging'
+import { createNumberedPageLoader } from '@/frame/cursorPaging'
 
 export const ORDERS_PER_PAGE = 10
 
 const matchesKeyword = (word: string) => ({ productName, shopName, orderSn }: ShopOrder) => `${productName} ${shopName} ${orderSn}`.toLowerCase().includes(word.toLowerCase())
 
 /**
- * Creates the loader for a tab of the order list. Not every server filters its lists, so orders are filtered here, and
- * pages are loaded until there are enough to display.
+ * Creates the function that loads the pages of an order list, with the orders that a tab shows. Not every server
+ * filters its lists, so the orders are filtered here, too, and more are requested until a page is full.
  */
 export function createOrderLoader(type: OrderTab, isIncluded: (order: ShopOrder) => boolean) {
-  const pageAt = withPageNumbers(async (from: number = 1, keyword: string) => {
+  const pageAt = createNumberedPageLoader(async (from: number = 1, keyword: string) => {
     const page: Required<CountedPage<ShopOrder>> = { content: [], totalElements: Infinity }
     let next = from
     while (page.content.length < ORDERS_PER_PAGE && page.totalElements) {

@@ -9,18 +9,18 @@ import { openGoods } from './openGoods'
 import { ORDER_ACTION } from './orders'
 
 export interface OrderActionHandlers {
-  /** Pays the order, or opens the page for it. */
+  /** Called when the user wants to pay: pays the order, or opens the page for it. */
   pay: (order: ShopOrder) => unknown
-  /** The order has changed and should be reloaded. */
+  /** Called when the order has changed, or may have changed: the page should reload it. */
   onChanged: (order: ShopOrder) => unknown
   onRemoved: (order: ShopOrder) => unknown
 }
 
-/** The actions of an order's buttons, for lists and detail pages; only one runs at a time. */
+/** Runs what the buttons of an order do, in lists and on detail pages; only one action runs at a time. */
 export function useOrderActions({ pay, onChanged, onRemoved }: OrderActionHandlers) {
-  /** Runs an action after a confirmation and shows a message when it's done. */
+  /** Asks for confirmation, runs an action of an order, and shows a message when it's done. */
   async function confirmAction(question: string, order: ShopOrder, work: (orderId: number) => Promise<unknown>, done: string, { then = onChanged, failure = '' } = {}) {
-    // If the server refuses, the order has changed, for example on another device: reloads it.
+    // A refusal means that the order has changed, for example on another device: reloads it.
     const act = () => work(order.orderId).catch(async (error) => {
       await onChanged(order)
       throw error
@@ -40,7 +40,8 @@ export function useOrderActions({ pay, onChanged, onRemoved }: OrderActionHandle
       hint_text('修改成功', 'success')
     }
     finally {
-      // Without a response the address may have changed all the same.
+      // Reloads the order after a failure, too: without a response, the server may have changed the address all the
+      // same.
       await onChanged(order)
     }
   }

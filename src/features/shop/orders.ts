@@ -1,4 +1,4 @@
-import type { PayOutcome } from '../payment/pay'
+import type { PayOutcome } from '../payment/openPaymentPage'
 import type { Price } from './prices'
 import type { ShopOrder } from '@/wire/shop'
 import { createGoodsPayment } from '@/api/goodsPayment'
@@ -7,12 +7,12 @@ import { addAmounts, isZeroAmount } from '@/common/amounts'
 import { hint_text } from '@/frame/overlays'
 import { PAYMENT_SPECIES } from '@/wire/bank'
 import { SHOP_ORDER_STATUS, SHOP_PAY_STATUS } from '@/wire/shop'
-import { pay } from '../payment/pay'
-import { totalOfOrder } from './prices'
+import { openPaymentPage } from '../payment/openPaymentPage'
+import { orderPriceWithShipping } from './prices'
 
 type State = Pick<ShopOrder, 'orderStatus' | 'payStatus'>
 
-/** Returns the label of an order's state. After-sales states take precedence over shipping. */
+/** Returns the label of an order's state. A return or refund takes precedence over the state of the shipping. */
 export function orderStateLabel({ orderStatus, payStatus }: State, isListed = false): string {
   if (orderStatus !== SHOP_ORDER_STATUS.unpaid && orderStatus !== SHOP_ORDER_STATUS.cancelled) {
     if (payStatus === SHOP_PAY_STATUS.afterSale)
@@ -38,14 +38,14 @@ const button = (id: OrderAction, text: string): OrderButton => ({ id, text })
 const REMOVE = button(ORDER_ACTION.remove, '删除订单')
 const AFTER_SALE = button(ORDER_ACTION.afterSale, '查看售后')
 
-/** Returns the buttons for an order's current state; the last one is the most important. */
+/** Returns the buttons for an order's current state. The last one is the most important. */
 export function orderButtonsOf({ orderStatus, payStatus, commentStatus, hasAfterSale }: State & Pick<ShopOrder, 'commentStatus' | 'hasAfterSale'>, isListed = false): OrderButton[] {
   const isOpen = orderStatus === SHOP_ORDER_STATUS.unpaid || orderStatus === SHOP_ORDER_STATUS.cancelled
   if (!isOpen && payStatus === SHOP_PAY_STATUS.afterSale)
     return [AFTER_SALE]
   if (!isOpen && payStatus === SHOP_PAY_STATUS.refunded)
     return [REMOVE, AFTER_SALE]
-  // A refused or withdrawn request can still be viewed, and the user can apply again.
+  // After a refused or withdrawn request for a refund, the user can still view it, and can apply again.
   const afterSaleButton = hasAfterSale ? [AFTER_SALE] : []
   switch (orderStatus) {
     case SHOP_ORDER_STATUS.unpaid: return [button(ORDER_ACTION.cancel, '取消订单'), button(ORDER_ACTION.pay, isListed ? '去支付' : '立即支付')]
@@ -59,16 +59,16 @@ export function orderButtonsOf({ orderStatus, payStatus, commentStatus, hasAfter
 
 export const isPaidFor = ({ orderStatus, payStatus }: State): boolean => orderStatus !== SHOP_ORDER_STATUS.unpaid && orderStatus !== SHOP_ORDER_STATUS.cancelled && payStatus >= SHOP_PAY_STATUS.yes
 
-/** Adds up the prices of several orders. */
-export function totalPriceOf(orders: readonly Pick<ShopOrder, 'totalAmount' | 'scorePrice' | 'shippingFee'>[]): Price {
-  const prices = orders.map(totalOfOrder)
+/** Adds up the prices of several orders, including shipping. */
+export function sumOrderPrices(orders: readonly Pick<ShopOrder, 'totalAmount' | 'scorePrice' | 'shippingFee'>[]): Price {
+  const prices = orders.map(orderPriceWithShipping)
   return { cash: addAmounts(prices.map(({ cash }) => cash)), points: addAmounts(prices.map(({ points }) => points)) }
 }
 
-/** Whether an order must still be paid in points, which comes before paying money */
+/** Whether an order's price in points is still unpaid. It must be paid before the part in money. */
 export const owesPoints = ({ scorePrice, scorePaid }: ShopOrder): boolean => !scorePaid && !isZeroAmount(scorePrice)
 
-/** Reports a payment to the shop and shows the result. */
+/** Tells the shop's server that an order was paid, and shows the user whether that succeeded. Rejects if it didn't. */
 export async function orderPayNotify(orderId: number): Promise<void> {
   try {
     await notifyPayment(orderId)
@@ -81,6 +81,6 @@ export async function orderPayNotify(orderId: number): Promise<void> {
 }
 
 export function payOrders(orders: readonly ShopOrder[]): Promise<PayOutcome> {
-  const { cash } = totalPriceOf(orders)
-  return pay({ species: PAYMENT_SPECIES.goods, money: cash, order: channel => createGoodsPayment(orders.map(({ orderId }) => orderId), cash, channel) })
+  const { cash } = sumOrderPrices(orders)
+  return openPaymentPage({ species: PAYMENT_SPECIES.goods, money: cash, order: channel => createGoodsPayment(orders.map(({ orderId }) => orderId), cash, channel) })
 }

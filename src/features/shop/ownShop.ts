@@ -3,7 +3,7 @@ import { jump_url } from '@/frame/navigation'
 import { withLoadingMask } from '@/frame/overlays'
 import { createPageGuard } from '@/frame/pageGuard'
 
-/** Opens the user's own shop, or the page for opening one. */
+/** Opens the user's own shop, or the page on which the user can apply for one. */
 export async function openOwnShop(): Promise<void> {
   const canContinue = createPageGuard()
   const { data } = await withLoadingMask('请稍候...', myApply()).catch(() => ({ data: null }))

@@ -1,4 +1,4 @@
-/** Whether a file of a review is a video; reviews contain only the URLs of their files. */
+/** Whether a file of a review is a video, judged by its extension: reviews contain only the URLs of their files. */
 export const isVideoUrl = (address: string): boolean => /\.(?:mp4|mov|m4v|webm|3gp|mkv)(?:$|\?)/i.test(address)
 
 export const MAX_REVIEW_MEDIA = 9
@@ -8,7 +8,7 @@ const MONTH_S = 2_592_000
 const DAY_S = 86_400
 const HOUR_S = 3600
 
-/** Formats how long ago a review was written; empty if it's less than an hour. */
+/** Formats how long ago a review was written, for example "3天前"; empty if it's less than an hour. */
 export function formatReviewAge(time: number, now: number): string {
   const seconds = Math.floor((now - time) / 1000)
   if (seconds >= YEAR_S)

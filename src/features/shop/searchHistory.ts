@@ -14,7 +14,10 @@ const KEYS = {
   follow_shop_search: { read: () => (getItem('follow_shop_search') ?? []).map(({ shopTitle }) => shopTitle), write: (words: string[]) => setItem('follow_shop_search', words.map(shopTitle => ({ shopTitle }))) },
 }
 
-/** The user's previous search words on this device, newest first. A repeated word keeps its position. */
+/**
+ * The words that the user has searched for on this device, for goods or for followed shops, newest first. Searching for
+ * a word again doesn't move it to the top.
+ */
 export function useSearchHistory(key: keyof typeof KEYS) {
   const { read, write } = KEYS[key]
   const words = ref(read())

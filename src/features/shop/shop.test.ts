@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest'
 import { findVariant, initialVariantValues, selectedValueTexts } from './chooseVariant'
-import { formatPrice, formatShortCount, totalOfOrder } from './prices'
+import { formatPrice, formatShortCount, orderPriceWithShipping } from './prices'
 import { formatReviewAge } from './reviewMedia'
 
 const sku = (skuId: number, ...specValues: number[]) => ({ skuId, specValues, price: '1', scorePrice: '0', picUrl: '' })
@@ -20,7 +20,7 @@ it('finds the variant with the selected values, or none if it doesn\'t exist', (
 })
 
 it('adds up prices exactly, including shipping', () => {
-  expect(totalOfOrder({ totalAmount: '0.1', scorePrice: '200', shippingFee: '0.2' })).toEqual({ cash: '0.3', points: '200' })
+  expect(orderPriceWithShipping({ totalAmount: '0.1', scorePrice: '200', shippingFee: '0.2' })).toEqual({ cash: '0.3', points: '200' })
   expect([formatPrice({ cash: '0', points: '200' }), formatPrice({ cash: '30', points: '200' }), formatPrice({ cash: '0', points: '0' })]).toEqual(['200工分', '¥30 + 200工分', '¥0'])
   expect([9999, 10_000, 10_999, 12_345].map(formatShortCount)).toEqual(['9999', '1万', '1万', '1.2万'])
 })

@@ -4,11 +4,12 @@ import { productDetail, shopProductShopInfo } from '@/api/shop/product'
 import { usePage } from '@/frame/page'
 import { useRequest } from '@/frame/useRequest'
 import { useShop } from '@/store/shop'
-import { defaultAddressOf, getaddrList } from './deliveryAddresses'
+import { defaultOrFirstAddressOf, getaddrList } from './deliveryAddresses'
 
 /**
- * A product on display. Pages opened from its page receive this same object, so that a selection made there also
- * applies below, and several products can be open at once.
+ * A product that the user is viewing. Pages opened from the product's page receive this same object, so that a variant
+ * or address selected there also applies to the page below. Several products can be open at once, each with its own
+ * object.
  */
 export interface OpenedGoods {
   detail: GoodsDetail
@@ -19,17 +20,17 @@ export interface OpenedGoods {
 
 export const selectedVariantOf = ({ detail: { skus }, skuId }: OpenedGoods): Sku | undefined => skus.find(one => one.skuId === skuId)
 
-/** The product that the page displays: passed by the page below, or loaded by its id */
+/** The product that the page displays: the one passed by the page below, otherwise loaded by its id */
 export function useOpenedGoods(id?: string) {
   const page = usePage<OpenedGoods>()
   const productId = Number(id ?? page.query.productId)
-  const shared = useShop()
+  const shopStore = useShop()
   const { value: goods, loadState, reload } = useRequest<OpenedGoods>(async (): Promise<OpenedGoods> => {
     getaddrList(true).catch(() => {})
     const { data: detail } = await productDetail(productId)
-    const wanted = goods.value?.skuId ?? Number(page.query.skuId)
-    const skuId = (detail.skus.find(one => one.skuId === wanted) ?? detail.skus[0])?.skuId ?? 0
-    // Changes the existing object, because other pages use it, too.
+    const preferredSkuId = goods.value?.skuId ?? Number(page.query.skuId)
+    const skuId = (detail.skus.find(one => one.skuId === preferredSkuId) ?? detail.skus[0])?.skuId ?? 0
+    // Changes the existing object instead of replacing it, because the pages above use it, too.
     return Object.assign(goods.value ?? reactive({} as OpenedGoods), { detail, skuId })
   }, { initial: page.handover })
   if (goods.value)
@@ -37,10 +38,13 @@ export function useOpenedGoods(id?: string) {
 
   watch(() => goods.value?.detail, detail => detail && shopProductShopInfo(detail.item.shopId, true).then(({ data }) => goods.value!.shop = data, () => {}))
 
-  /** Follows changes of the address list; if the chosen address was deleted, selects the default one. */
-  watch([() => shared.addrList, goods], ([addresses]) => {
+  /**
+   * Keeps the selected address up to date when the user edits the address list. If it was deleted, selects the default
+   * one.
+   */
+  watch([() => shopStore.addrList, goods], ([addresses]) => {
     if (goods.value)
-      goods.value.address = addresses.find(({ addressId }) => addressId === goods.value?.address?.addressId) ?? defaultAddressOf(addresses)
+      goods.value.address = addresses.find(({ addressId }) => addressId === goods.value?.address?.addressId) ?? defaultOrFirstAddressOf(addresses)
   }, { immediate: true })
 
   return { productId, goods, loadState, reload, sku: computed(() => goods.value && selectedVariantOf(goods.value)) }

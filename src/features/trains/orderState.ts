@@ -1,20 +1,23 @@
 import type { TrainOrder } from '@/wire/trains'
 import { TICKET_CHANGE_STATE, TRAIN_ORDER_STATUS } from '@/wire/trains'
 
-/** An order's state as displayed: colour, title and text */
+/** How an order's state is displayed: colour, title and text */
 export interface OrderState {
-  /** busy: the railway is processing it; wait: the user has to act */
+  /** The colour. "busy" also shows a progress bar, "wait" a clock. */
   tone: 'busy' | 'wait' | 'good' | 'bad' | 'plain'
   title: string
   text: string
-  /** Whether to show the countdown of the time to pay */
+  /** Whether to show how much time is left to pay */
   hasCountdown?: boolean
 }
 
 const WAITING_TEXT = '正在为您加快占座中…'
 
-/** States of a ticket change, which take precedence over the order's own state */
-const changes: Record<TrainOrder['changePay'], OrderState | undefined> = {
+/**
+ * What is displayed for an order whose tickets are being changed or were changed. It takes precedence over the order's
+ * own state.
+ */
+const TICKET_CHANGE_STATES: Record<TrainOrder['changePay'], OrderState | undefined> = {
   [TICKET_CHANGE_STATE.holding]: { tone: 'busy', title: '改签占座中99%', text: WAITING_TEXT },
   [TICKET_CHANGE_STATE.unconfirmed]: { tone: 'wait', title: '改签待确认', text: '', hasCountdown: true },
   [TICKET_CHANGE_STATE.issuing]: { tone: 'wait', title: '改签出票中', text: '' },
@@ -22,9 +25,9 @@ const changes: Record<TrainOrder['changePay'], OrderState | undefined> = {
   [TICKET_CHANGE_STATE.none]: undefined,
 }
 
-export function trainOrderStateOf({ changePay, orderStatus, orderStatusName: title, unFinishedReason }: TrainOrder): OrderState {
-  const change = changes[changePay]
-  // A refunded order shows the refund, whether it was changed or not.
+export function describeTrainOrderState({ changePay, orderStatus, orderStatusName: title, unFinishedReason }: TrainOrder): OrderState {
+  const change = TICKET_CHANGE_STATES[changePay]
+  // If the tickets were returned after a change, shows the refund, not the change.
   if (change && orderStatus !== TRAIN_ORDER_STATUS.returned)
     return change
   switch (orderStatus) {
@@ -39,13 +42,13 @@ export function trainOrderStateOf({ changePay, orderStatus, orderStatusName: tit
   }
 }
 
-export const amountDueOf = ({ changePay, changePayAmount, totalAmount }: TrainOrder): string | undefined =>
+export const trainPaymentAmountOf = ({ changePay, changePayAmount, totalAmount }: TrainOrder): string | undefined =>
   changePay === TICKET_CHANGE_STATE.none ? totalAmount : changePayAmount ?? totalAmount
 
-const WITHOUT_PRICE: readonly number[] = [TRAIN_ORDER_STATUS.holding, TRAIN_ORDER_STATUS.unpaid, TRAIN_ORDER_STATUS.failed, TRAIN_ORDER_STATUS.cancelled]
-export const hasPrice = ({ orderStatus }: TrainOrder): boolean => !WITHOUT_PRICE.includes(orderStatus)
+const STATES_WITHOUT_PAYMENT: readonly number[] = [TRAIN_ORDER_STATUS.holding, TRAIN_ORDER_STATUS.unpaid, TRAIN_ORDER_STATUS.failed, TRAIN_ORDER_STATUS.cancelled]
+export const hasPaymentDetails = ({ orderStatus }: TrainOrder): boolean => !STATES_WITHOUT_PAYMENT.includes(orderStatus)
 
-/** Returns the colour for a ticket state, which the railway provides only as text. */
+/** Returns the colour for a ticket's state, judged by words in its text: the railway provides no code for it. */
 export function ticketStateColour(name: string): string {
   if (name.includes('成功'))
     return 'var(--brand-text)'

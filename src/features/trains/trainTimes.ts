@@ -1,6 +1,6 @@
 import type { ChosenTrain } from '@/wire/trains'
 import { formatChinaDate } from '@/common/time/china'
-import { addDays, dayLabel, formatMonthDay, todayOrTomorrow } from '@/common/time/days'
+import { addDays, formatMonthDay, formatRelativeWeekday, formatTodayOrTomorrow } from '@/common/time/days'
 import { serverNow } from '@/common/time/serverTime'
 import { DAY_MS, parseTime, twoDigits } from '@/common/time/time'
 import { SALE_DAYS } from '@/wire/trainTicketRules'
@@ -10,31 +10,31 @@ import { SALE_DAYS } from '@/wire/trainTicketRules'
 export const today = (): string => formatChinaDate(serverNow())
 export const lastSaleDayFrom = (day: string): string => addDays(day, SALE_DAYS - 1)
 
-/** Returns the date of a time such as "2027-01-02 05:30:00". */
+/** Returns the date of a time: "2027-01-02" for "2027-01-02 05:30:00". */
 export const datePart = (time: string): string => time.slice(0, 10)
 export const timePart = (time: string): string => time.slice(11, 16)
 
-/** Returns "今天", "明天", or the weekday. */
-export const dayLabelOf = (day: string): string => dayLabel(day, today())
-/** Returns "今天", "明天", or an empty text. */
-export const todayOrTomorrowLabel = (day: string): string => todayOrTomorrow(day, today())
-/** Formats a day as "01月02日 明天". */
+/** Returns "今天" (today), "明天" (tomorrow), or the weekday. */
+export const dayLabelOf = (day: string): string => formatRelativeWeekday(day, today())
+/** Returns "今天" (today), "明天" (tomorrow), or an empty text. */
+export const todayOrTomorrowLabel = (day: string): string => formatTodayOrTomorrow(day, today())
+/** Formats a day with its label, for example "01月02日 明天". */
 export const formatDayTitle = (day: string): string => `${formatMonthDay(day)} ${dayLabelOf(day)}`
 
-/** Formats "05:30" as "05时30分", and "00:45" as "45分". */
-export function formatTravelTime(runTime: string): string {
+/** Formats how long a train takes: "05:30" becomes "05时30分", and "00:45" becomes "45分". */
+export function formatRunTime(runTime: string): string {
   const [hours = '', minutes = ''] = runTime.split(':')
   return Number(hours) ? `${hours}时${minutes}分` : `${minutes}分`
 }
 
-/** Formats the time between two moments, for example "1天5分". */
-export function formatJourneyTime(from: string, to: string): string {
+/** Formats the time from departure to arrival, for example "1天5分". */
+export function formatDurationBetween(from: string, to: string): string {
   const minutes = Math.max(0, Math.floor((parseTime(to) - parseTime(from)) / 60_000)) || 0
   const parts = [[Math.floor(minutes / (DAY_MS / 60_000)), '天'], [Math.floor(minutes / 60) % 24, '时'], [minutes % 60, '分']] as const
   return parts.filter(([value]) => value).map(([value, unit]) => `${value}${unit}`).join('')
 }
 
-/** Formats the remaining time, for example "09分58秒". */
+/** Formats the time that is left to pay, for example "09分58秒". */
 export function formatCountdown(ms: number): string {
   const seconds = Math.max(0, Math.floor(ms / 1000))
   return `${twoDigits(Math.floor(seconds / 60) % 60)}分${twoDigits(seconds % 60)}秒`
@@ -48,4 +48,4 @@ export function formatTicketsLeft(left: number): string {
 
 /** Converts a train from the list to the props of `RideCard`. */
 export const toRideCardProps = ({ fromTime, fromStation, toTime, toStation, runTime, trainCode, arrive_days }: Pick<ChosenTrain, 'fromTime' | 'fromStation' | 'toTime' | 'toStation' | 'runTime' | 'trainCode' | 'arrive_days'>) =>
-  ({ fromTime, fromStation, toTime, toStation, run: formatTravelTime(runTime), code: trainCode, days: arrive_days })
+  ({ fromTime, fromStation, toTime, toStation, run: formatRunTime(runTime), code: trainCode, days: arrive_days })

@@ -7,8 +7,8 @@ import { queryLeftTicket } from '@/api/trains'
 import { parse } from '@/common/schema'
 import { trainListing, trainOrder } from '@/wire/trains'
 import { calculateOrderTotal } from '@/wire/trainTicketRules'
-import { amountDueOf, trainOrderStateOf } from './orderState'
-import { formatCountdown, formatJourneyTime, formatTicketsLeft, formatTravelTime } from './trainTimes'
+import { describeTrainOrderState, trainPaymentAmountOf } from './orderState'
+import { formatCountdown, formatDurationBetween, formatRunTime, formatTicketsLeft } from './trainTimes'
 import { useCoupons } from './useCoupons'
 import { useSeatChoice } from './useSeatChoice'
 import { useTrainList } from './useTrainList'
@@ -100,15 +100,15 @@ it('calculates totals to the cent and never below zero', () => {
 it('reads the state of orders with and without a ticket change', () => {
   const order = (fields: object) => parse(trainOrder, { orderNo: 'T1', totalAmount: 121, ...fields })!
   expect(order({ orderStatus: 2 }).changePay).toBe(4)
-  expect(trainOrderStateOf(order({ orderStatus: '2' }))).toMatchObject({ title: '待支付', hasCountdown: true })
-  expect(trainOrderStateOf(order({ orderStatus: 8, changePay: 0 })).title).toBe('改签占座中99%')
-  expect(trainOrderStateOf(order({ orderStatus: 9, orderStatusName: '出票失败', unFinishedReason: '余票不足' }))).toMatchObject({ tone: 'bad', text: '余票不足' })
-  expect([amountDueOf(order({ changePay: 1 })), amountDueOf(order({ changePay: 1, changePayAmount: 0 }))]).toEqual(['121', '0'])
+  expect(describeTrainOrderState(order({ orderStatus: '2' }))).toMatchObject({ title: '待支付', hasCountdown: true })
+  expect(describeTrainOrderState(order({ orderStatus: 8, changePay: 0 })).title).toBe('改签占座中99%')
+  expect(describeTrainOrderState(order({ orderStatus: 9, orderStatusName: '出票失败', unFinishedReason: '余票不足' }))).toMatchObject({ tone: 'bad', text: '余票不足' })
+  expect([trainPaymentAmountOf(order({ changePay: 1 })), trainPaymentAmountOf(order({ changePay: 1, changePayAmount: 0 }))]).toEqual(['121', '0'])
 })
 
 it('formats times for travellers', () => {
-  expect(['05:30', '00:45', '12:05'].map(formatTravelTime)).toEqual(['05时30分', '45分', '12时05分'])
-  expect(formatJourneyTime('2027-01-31 23:00:00', '2027-02-01 23:05:00')).toBe('1天5分')
+  expect(['05:30', '00:45', '12:05'].map(formatRunTime)).toEqual(['05时30分', '45分', '12时05分'])
+  expect(formatDurationBetween('2027-01-31 23:00:00', '2027-02-01 23:05:00')).toBe('1天5分')
   expect([65 * 60_000, 599_999, -5].map(formatCountdown)).toEqual(['05分00秒', '09分59秒', '00分00秒'])
   expect([0, 20, 21].map(formatTicketsLeft)).toEqual(['无', '20张', '有票'])
 })

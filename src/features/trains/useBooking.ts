@@ -10,8 +10,8 @@ import { confirm, hint_text, withLoadingMask } from '@/frame/overlays'
 import { createPageGuard } from '@/frame/pageGuard'
 import { UNPAID_ORDER_EXISTS } from '@/wire/trains'
 
-/** The passengers and the contact person of a booking */
-export function useTravellers() {
+/** The passengers and the contact person that the user enters for a booking */
+export function usePassengersAndContact() {
   const passengers = shallowRef<FrequentPassenger[]>([])
   const contactName = ref('')
   const contactMobile = ref('')
@@ -21,7 +21,10 @@ export function useTravellers() {
     passengers,
     contactName,
     contactMobile,
-    /** Passed to the page directly, so that personal data doesn't appear in URLs. */
+    /**
+     * Opens the page on which the user picks the passengers. The selected ones are passed to it directly, so that
+     * personal data doesn't appear in URLs.
+     */
     async choose() {
       passengers.value = await openPageForResult<FrequentPassenger[]>('/pages/ticket/users', { type: 'order' }, passengers.value) ?? passengers.value
     },
@@ -33,17 +36,23 @@ export function useTravellers() {
   }
 }
 
-export type Travellers = ReturnType<typeof useTravellers>
+export type PassengersAndContact = ReturnType<typeof usePassengersAndContact>
 
-/** Keeps the seat selections up to date: removing a passenger keeps the others' seats, adding one clears the selection. */
-export function keepSeatsUpdated({ passengers }: Travellers, ...choices: SeatChoice[]): void {
+/**
+ * Adapts the selected seats when the passengers change: removing a passenger keeps the others' seats, adding one clears
+ * the selection.
+ */
+export function syncSeatsWithPassengers({ passengers }: PassengersAndContact, ...choices: SeatChoice[]): void {
   watch(passengers, (now, before) => {
-    const isLess = now.length < before.length && now.every(person => before.includes(person))
-    choices.forEach(choice => isLess ? choice.shrink() : choice.clear())
+    const hasOnlyRemovals = now.length < before.length && now.every(person => before.includes(person))
+    choices.forEach(choice => hasOnlyRemovals ? choice.shrink() : choice.clear())
   })
 }
 
-/** The service fee for a number of tickets. Until it's loaded there is no total, and nothing can be ordered. */
+/**
+ * The service fee for a number of train tickets. `fees` is undefined until it's loaded: there is no total then, and
+ * nothing can be ordered.
+ */
 export function useServiceFee(tickets: () => number) {
   const fee = ref<string>()
   const load = async () => void (fee.value ??= await serviceCharge())
@@ -55,7 +64,10 @@ export function useServiceFee(tickets: () => number) {
   }
 }
 
-/** Shows the first of these messages about missing fields. Returns whether there was one. */
+/**
+ * Shows the first message in a list of messages about missing fields; complete fields are undefined in it. Returns
+ * whether there was one.
+ */
 export function showFirstMissingField(...missing: (string | undefined)[]): boolean {
   const first = missing.find(Boolean)
   if (first)
@@ -63,9 +75,12 @@ export function showFirstMissingField(...missing: (string | undefined)[]): boole
   return !!first
 }
 
-/** Creates a ticket order. If the user has an unpaid one already, offers to open it. */
-export function usePlaceOrder(ready: () => Promise<unknown>) {
-  /** Set once the order is created */
+/**
+ * Creates a train ticket order once `ready` has resolved. If the user still has an unpaid order, offers to open that
+ * one instead.
+ */
+export function useCreateTrainOrder(ready: () => Promise<unknown>) {
+  /** The number of the created order; empty before */
   const orderNo = ref('')
 
   async function place(request: TrainOrderRequest): Promise<boolean> {

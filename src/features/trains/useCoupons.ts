@@ -6,23 +6,23 @@ import { COUPON_TYPE } from '@/wire/bank'
 
 const UNUSED = 0
 
-/** The coupons of one type that can be used for an order, and the selected one */
+/** The user's coupons of one type that apply to an order with these fares, and the selected one */
 export function useCoupons(couponType: 1 | 2, fares: () => string) {
   const selectedCoupon = shallowRef<UserCoupon>()
-  /** The user has opened the list, so a failure must be shown. */
+  /** Whether the user has just opened the list of coupons. Only then the request may show an error. */
   let isOpening = false
   const { value: list, loadState, reload, restart } = useRequest<UserCoupon[]>(
     async () => Number(fares()) ? getUserCouponList({ price: fares(), couponType, isUse: UNUSED, type: COUPON_TYPE.train }, !isOpening) : [],
     { initial: [] },
   )
-  // Deselects a coupon that no longer applies, or was used on another device.
+  // Deselects a coupon that is missing in the new list: it no longer applies, or was used on another device.
   watch(list, (known = []) => {
     if (!known.some(({ id }) => id === selectedCoupon.value?.id))
       selectedCoupon.value = undefined
   }, { flush: 'sync' })
 
   return {
-    /** Missing until it has been loaded: there may be coupons all the same. */
+    /** Undefined while it's being loaded, which doesn't mean that there are no coupons. */
     list,
     loadState,
     selectedCoupon,
@@ -32,7 +32,7 @@ export function useCoupons(couponType: 1 | 2, fares: () => string) {
       isOpening = false
       return loaded
     },
-    /** Call when the order has changed: the selected coupon may not apply any more. */
+    /** Reloads the coupons. Call this when the order has changed: the selected coupon may not apply any more. */
     restart,
   }
 }

@@ -11,7 +11,7 @@ export interface BerthCount extends Berth {
   num: number
 }
 
-/** The selected class on one train, with seats or berths for the passengers */
+/** The seat class that the user selects on one train, and the seats or berths for the passengers */
 export function useSeatChoice(train: () => TrainListing | undefined, people: () => number) {
   const seat = shallowRef<SeatClass>()
   /** Selected seats such as "1A" (row and letter), in the order of selection */
@@ -23,13 +23,13 @@ export function useSeatChoice(train: () => TrainListing | undefined, people: () 
   const totalBerths = computed(() => berths.value.reduce((total, { num }) => total + num, 0))
   const tickets = computed(() => isSleeper.value ? totalBerths.value : seat.value ? people() : 0)
 
-  /** Clears the selected seats, for example when the passengers have changed. */
+  /** Clears the selected seats and berths, for example when the passengers have changed. */
   function clear() {
     codes.value = []
     berths.value = (seat.value?.otherSeats ?? []).map(one => ({ ...one, num: 0 }))
   }
 
-  /** A single passenger can choose from one row, several from two. */
+  /** Number of rows from which the user can choose seats */
   const rows = computed(() => people() > 1 ? 2 : 1)
 
   const fareItems = computed(() => isSleeper.value
@@ -47,7 +47,7 @@ export function useSeatChoice(train: () => TrainListing | undefined, people: () 
     totalBerths,
     tickets,
     fares: computed(() => fareItems.value.reduce((sum, { price, num }) => sum.plus(new Big(price).times(num)), new Big(0))),
-    /** For example "¥55.5×2张" */
+    /** The fares as text, for example "¥55.5×2张" */
     fareLine: computed(() => fareItems.value.map(({ price, num }) => `¥${Number(price)}×${num}张`).join('+')),
 
     choose(chosen: SeatClass) {
@@ -57,7 +57,10 @@ export function useSeatChoice(train: () => TrainListing | undefined, people: () 
       clear()
     },
     clear,
-    /** Keeps the selection when passengers are removed, without the surplus seats. */
+    /**
+     * Call this when passengers were removed: keeps as many of the selected seats as there are passengers left. Berths
+     * must be selected again.
+     */
     shrink() {
       const remaining = codes.value.filter(code => Number(code[0]) <= rows.value).slice(0, people())
       clear()
@@ -76,7 +79,10 @@ export function useSeatChoice(train: () => TrainListing | undefined, people: () 
       berth.num = Math.max(0, berth.num - 1)
     },
 
-    /** Returns the message for the first missing selection. */
+    /**
+     * Returns a message about the first thing that the user still has to select; undefined if the selection is
+     * complete.
+     */
     missing(): string | undefined {
       if (!seat.value)
         return '请选择席别'
@@ -86,8 +92,8 @@ export function useSeatChoice(train: () => TrainListing | undefined, people: () 
     },
 
     /**
-     * Creates the part of the order that describes the seats. `byType`: lists the berths by type (lower, middle,
-     * upper), not in their displayed order.
+     * Returns the part of the order request that describes the train and the seats. `byType`: lists the berths by type
+     * (lower, middle, upper), not in their displayed order.
      */
     request(passengerIds: number[], byType = false): TrainSeatRequest {
       const { trainCode, fromStation, toStation, fromDateTime, toDateTime } = train()!
@@ -110,8 +116,8 @@ export function useSeatChoice(train: () => TrainListing | undefined, people: () 
 
 export type SeatChoice = ReturnType<typeof useSeatChoice>
 
-/** Returns the lines of the summary that the user confirms before ordering. */
-export const summaryLinesOf = ({ postTime, fromTime, fromStation, toTime, toStation, trainCode }: ChosenTrain, { seat }: SeatChoice, names: string): string[] => [
+/** Returns the lines that sum up a booking while it's being processed: day, route, train and passengers. */
+export const bookingSummaryOf = ({ postTime, fromTime, fromStation, toTime, toStation, trainCode }: ChosenTrain, { seat }: SeatChoice, names: string): string[] => [
   [formatMonthDay(postTime), todayOrTomorrowLabel(postTime), '出发'].filter(Boolean).join(' '),
   `${fromTime}${fromStation} - ${toTime}${toStation}`,
   `${trainCode} ${seat.value?.seatTypeName ?? ''}`,

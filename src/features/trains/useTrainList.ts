@@ -2,7 +2,10 @@ import type { TrainQuery } from '@/api/trains'
 import { queryLeftTicket } from '@/api/trains'
 import { useRequest } from '@/frame/useRequest'
 
-/** The trains of a day, loaded by calling `restart`. `trains` is undefined if there are none between the two places. */
+/**
+ * The trains between two places on one day. They are loaded only when `restart` is called. `trains` is undefined if no
+ * train runs between the places.
+ */
 export const useTrainList = (query: () => TrainQuery) =>
   useRequest(async () => ({ trains: await queryLeftTicket(query()) }), { isManual: true })
 

@@ -5,7 +5,7 @@ import { parseTime } from '@/common/time/time'
 import { onAppEvent } from '@/frame/appEvents'
 import { usePage } from '@/frame/page'
 import { useRequest } from '@/frame/useRequest'
-import { trainOrderStateOf } from './orderState'
+import { describeTrainOrderState } from './orderState'
 import { formatCountdown } from './trainTimes'
 import './packets'
 import '@/messaging/appEvents'
@@ -13,8 +13,8 @@ import '@/messaging/appEvents'
 const COUNTDOWN_INTERVAL_MS = 200
 
 /**
- * A train ticket order, kept up to date: reloads when the server reports a change, and when the page or the connection
- * returns, because reports may have been missed. Older responses never replace newer ones.
+ * A train ticket order, kept up to date: reloads when the server reports a change, and when the page is shown again or
+ * the connection is back, because reports may have been missed. Older responses never replace newer ones.
  */
 export function useTrainOrder(load: () => Promise<TrainOrder>, refresh?: () => Promise<TrainOrder>) {
   const page = usePage()
@@ -23,14 +23,14 @@ export function useTrainOrder(load: () => Promise<TrainOrder>, refresh?: () => P
   let request = load
   const { value: order, loadState, reload: reloadQuietly } = useRequest(() => request(), { isManual: true })
 
-  /** Reloads the order and shows a loading state. */
+  /** Reloads the order and shows a loading state meanwhile. */
   async function reload(): Promise<void> {
     loading.value = true
     await reloadQuietly()
     loading.value = false
   }
 
-  /** If `refresh` is given, pulling down uses it, and the order stays visible. */
+  /** Pulling the page down loads the order with `refresh`, if given, and keeps it visible meanwhile. */
   page.onPullDown(() => {
     if (!refresh)
       return reload()
@@ -40,16 +40,18 @@ export function useTrainOrder(load: () => Promise<TrainOrder>, refresh?: () => P
     return answer
   })
 
-  /** When the time to pay ends; 0 if there's nothing to pay */
-  const deadline = computed(() => order.value?.payLimitTime && trainOrderStateOf(order.value).hasCountdown ? parseTime(order.value.payLimitTime) : 0)
-  /** The deadline of the current countdown, so that the order is reloaded once when it ends */
+  /** The time at which the order must be paid; 0 if there's nothing to pay */
+  const deadline = computed(() => order.value?.payLimitTime && describeTrainOrderState(order.value).hasCountdown ? parseTime(order.value.payLimitTime) : 0)
+  /**
+   * The deadline to which the app is counting down. It's cleared at the end, so that the order is reloaded only once.
+   */
   let countedDeadline = 0
   page.every(COUNTDOWN_INTERVAL_MS, () => {
-    const rest = deadline.value - serverNow()
-    if (rest > 0)
+    const remainingMs = deadline.value - serverNow()
+    if (remainingMs > 0)
       countedDeadline = deadline.value
-    left.value = rest > 0 || countedDeadline === deadline.value ? formatCountdown(rest) : ''
-    if (rest <= 0 && countedDeadline && countedDeadline === deadline.value) {
+    left.value = remainingMs > 0 || countedDeadline === deadline.value ? formatCountdown(remainingMs) : ''
+    if (remainingMs <= 0 && countedDeadline && countedDeadline === deadline.value) {
       countedDeadline = 0
       reload()
     }
@@ -63,7 +65,7 @@ export function useTrainOrder(load: () => Promise<TrainOrder>, refresh?: () => P
     order,
     loadState,
     loading,
-    /** Time left to pay, for example "09分58秒" */
+    /** The time left to pay, for example "09分58秒" */
     left,
     reload,
     reloadQuietly,

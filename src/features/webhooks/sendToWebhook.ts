@@ -5,8 +5,8 @@ import { postToExternalUrl } from '@/platform/postToExternalUrl'
 const NOT_FOUND = 404
 
 /**
- * Sends a message to another server's web address, once, and returns the response. Phones send it directly. Browsers
- * may not, so this app's server relays it if it supports that.
+ * Sends a message to a web address on another server, only once, and returns the response. Phones send it directly.
+ * Browsers often can't, so `relay` sends it through this app's server, if that server supports it.
  */
 export async function sendToWebhook(address: string, message: object, relay: () => Promise<unknown>): Promise<unknown> {
   if (!isNativeApp) {

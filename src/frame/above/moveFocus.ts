@@ -1,7 +1,9 @@
 import type { Ref } from 'vue'
 import { nextTick, watch } from 'vue'
 
-/** Moves the focus into an element that covers the page, and back when it closes. */
+/**
+ * While an element such as a dialog covers the page, moves the keyboard focus into it; afterwards back to where it was.
+ */
 export function moveFocusWhileOpen(isOpen: () => boolean, element: Readonly<Ref<HTMLElement | null>>): void {
   let previous: Element | null = null
   watch(isOpen, async (now) => {

@@ -1,13 +1,13 @@
 import { watch } from 'vue'
 
-/** A tap this soon after opening is the second half of a double tap. */
+/** A tap at most this long after a sheet or menu has opened is the second half of a double tap and doesn't close it. */
 const DOUBLE_TAP_MS = 300
 
 /**
- * Returns a handler that closes a sheet or menu when tapped outside. Ignores the second half of the double tap that
- * opened it.
+ * Creates the tap handler for the area around a sheet or menu, which closes it. Ignores the second half of the double
+ * tap that opened it.
  */
-export function useOutsideTap(isOpen: () => boolean, close: () => void): () => void {
+export function createOutsideTapHandler(isOpen: () => boolean, close: () => void): () => void {
   let openedAt = 0
   watch(isOpen, open => open && (openedAt = performance.now()), { immediate: true, flush: 'sync' })
   return () => {

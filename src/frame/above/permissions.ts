@@ -7,12 +7,12 @@ import { confirm } from '../overlays'
 export interface PermissionCard {
   title: string
   content: string
-  /** The permission's name in the dialog after a permanent refusal */
+  /** Name of the permission in the question whether to open the system settings, asked after a permanent refusal */
   permission_title: string
   permission: PermissionName
 }
 
-const PICTURES = '用于在添加、制作、上传、发布、分享、下载、搜索、识别图片和视频等场景中读取和写入相册和文件内容'
+const PICTURES_EXPLANATION = '用于在添加、制作、上传、发布、分享、下载、搜索、识别图片和视频等场景中读取和写入相册和文件内容'
 
 const permissionCard = (name: string, content: string, permission: PermissionName): PermissionCard => ({
   title: `${name}权限说明`,
@@ -21,10 +21,10 @@ const permissionCard = (name: string, content: string, permission: PermissionNam
   permission,
 })
 
-/** Callers select a card by its index. */
+/** Texts that explain why the app asks for a permission. Callers select one with `PERMISSION_CARD_INDEX`. */
 export const PERMISSION_CARDS: readonly PermissionCard[] = [
-  permissionCard('存储空间/照片', PICTURES, 'photos'),
-  permissionCard('相机', PICTURES, 'camera'),
+  permissionCard('存储空间/照片', PICTURES_EXPLANATION, 'photos'),
+  permissionCard('相机', PICTURES_EXPLANATION, 'camera'),
   permissionCard('位置', '用于分享当前位置给好友、动态，获得附近的人、商家、直播', 'position'),
   permissionCard('麦克风', '用于聊天、会议、直播时的音频输入', 'microphone'),
   permissionCard('相机', '用于在使用 [扫一扫] 识别二维码等。你还可以在其他场景中访问摄像头进行拍摄照片和视频', 'camera'),
@@ -43,8 +43,8 @@ export const hidePermissionCard = (): void => {
 }
 
 /**
- * Explains a permission and requests it. Returns whether it is granted; after a permanent refusal, opens the dialog
- * that leads to the settings. The caller hides the card when done.
+ * Shows a card that explains a permission, requests the permission and returns whether it is granted. After a permanent
+ * refusal, opens the page that leads to the system settings. If it is granted, the caller must hide the card when done.
  */
 export async function storage_space_text(index: number = PERMISSION_CARD_INDEX.photos): Promise<boolean> {
   const { permission } = PERMISSION_CARDS[index]
@@ -67,10 +67,16 @@ export async function storage_space_text(index: number = PERMISSION_CARD_INDEX.p
   return false
 }
 
-/** Asks before turning on the camera if the page was opened by a link instead of a tap. */
-export const confirmCamera = async (byLink?: boolean): Promise<boolean> => !byLink || confirm('是否打开摄像头？', { confirmText: '打开' })
+/**
+ * Asks before turning on the camera if the page was opened by a link, which any website can contain. After a tap in the
+ * app, returns true without asking.
+ */
+export const confirmCameraOpenedByLink = async (byLink?: boolean): Promise<boolean> => !byLink || confirm('是否打开摄像头？', { confirmText: '打开' })
 
-/** Requests a permission, runs `work` and hides the explanation. Returns undefined if refused. */
+/**
+ * Explains and requests a permission, and runs `work` if it is granted. Returns the result of `work`, or undefined
+ * after a refusal.
+ */
 export async function withPermission<T>(index: number, work: () => Promise<T>): Promise<T | undefined> {
   if (!await storage_space_text(index))
     return undefined

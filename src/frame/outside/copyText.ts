@@ -1,7 +1,7 @@
 import { writeClipboard } from '@/platform/clipboard'
 import { hint_text } from '../overlays'
 
-/** Copies a text as it is displayed, with "&amp;" decoded. */
+/** Copies a text to the clipboard and shows whether that worked. "&amp;" is copied as "&", as it is displayed. */
 export async function copy_text(value: unknown): Promise<void> {
   try {
     await writeClipboard(String(value).replaceAll('&amp;', '&'))

@@ -1,9 +1,12 @@
-import { readJson } from '@/common/json'
+import { tryParseJson } from '@/common/json'
 
 const SCHEME = 'kvtim://'
 
-/** Reads the JSON in a link with the app's own URL scheme, whether percent-encoded or not. Returns undefined if there is none. */
-export function readLaunchLink(text: string): Record<string, unknown> | undefined {
+/**
+ * Parses the JSON in a link with the app's own URL scheme, whether percent-encoded or not. Returns undefined if the
+ * text contains no such link.
+ */
+export function parseLaunchLink(text: string): Record<string, unknown> | undefined {
   const start = text.indexOf(SCHEME)
   if (start < 0)
     return undefined
@@ -13,5 +16,5 @@ export function readLaunchLink(text: string): Record<string, unknown> | undefine
     decoded = decodeURIComponent(encoded)
   }
   catch { /* Invalid encoding means that the text wasn't encoded. */ }
-  return readJson(encoded) ?? readJson(decoded)
+  return tryParseJson(encoded) ?? tryParseJson(decoded)
 }

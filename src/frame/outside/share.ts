@@ -2,7 +2,7 @@ import type { SharedLink } from '@/platform/share'
 import { canShare, shareLink } from '@/platform/share'
 import { copy } from '../core'
 
-/** Shares a link through the system's dialog, or copies it if the browser has none. */
+/** Shares a link through the system's share dialog, or copies the link if the browser has no such dialog. */
 export async function share(link: SharedLink): Promise<void> {
   if (canShare())
     await shareLink(link)

@@ -1,21 +1,21 @@
 import table from '@/wire/routes.json'
 
 export interface PageRoute {
-  /** Such as "pages/index/index", without a leading slash */
+  /** The page's path without a leading slash, such as "pages/index/index" */
   path: string
   title: string | null
-  /** Index in the tab bar */
+  /** Index of the page in the tab bar; undefined if the page isn't a tab */
   tab?: number
-  /** The page below remains visible. */
+  /** Whether the page below remains visible, as behind a sheet */
   transparent?: boolean
   enters?: 'fade' | 'slide'
-  /** False if the page itself doesn't scroll */
+  /** False if the page as a whole doesn't scroll, because it contains its own scrolling element */
   scrolls?: boolean
   pullDown?: boolean
-  /** Whether the page shrinks above the keyboard instead of moving up */
+  /** Whether the page shrinks when the keyboard opens, instead of moving up */
   keyboardResize?: boolean
   lightText?: boolean
-  /** Whether the frame shows a title bar */
+  /** Not used in the app: pages bring their own title bar. */
   systemBar?: boolean
   native?: boolean
 }
@@ -25,7 +25,7 @@ export const routes = table as PageRoute[]
 export const ENTRY_PAGE = '/pages/index/index'
 export const WELCOME_PAGE = '/pages/auth/login_arr'
 
-/** Mini-programs have no entry in the table, because each brings its own title. */
+/** The page that runs mini-programs isn't in `routes.json`, because each mini-program brings its own title. */
 const MINI_PROGRAM: PageRoute = { path: 'pages/mini_program/index', title: '' }
 
 /** A page with samples of all shared components, excluded from production builds */

@@ -1,6 +1,6 @@
 import { beforeEach, expect, it, vi } from 'vitest'
 import { get_current_pages, jump_url, openPageForResult } from '../navigation'
-import { back, inactiveTabs, markPageReady, navigate, openInitialPages, pages, runBackHandlers, setAppInFront, setNavigationGuard, topPage } from './stack'
+import { back, inactiveTabs, markReadyAndRunHooks, navigate, openInitialPages, pages, runBackHandlers, setIsAppInFront, setNavigationGuard, topPage } from './stack'
 
 const open = () => pages.map(page => page.route.path)
 
@@ -47,13 +47,13 @@ it('shows only the top page, and only while the app is in front', () => {
     const page = topPage()!
     page.hooks.show.add(() => seen.push(`${name} shows`))
     page.hooks.hide.add(() => seen.push(`${name} hides`))
-    markPageReady(page)
+    markReadyAndRunHooks(page)
   }
   watch('tab')
   navigate('navigateTo', '/pages/dialog/index')
   watch('chat')
-  setAppInFront(false)
-  setAppInFront(true)
+  setIsAppInFront(false)
+  setIsAppInFront(true)
   back()
   expect(seen).toEqual(['tab shows', 'tab hides', 'chat shows', 'chat hides', 'chat shows', 'chat hides', 'tab shows'])
 })

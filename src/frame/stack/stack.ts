@@ -5,28 +5,33 @@ import { ENTRY_PAGE, findRoute } from './routes'
 import { get_page_url, get_url_obj } from './urls'
 
 export type Hook = 'show' | 'hide' | 'ready' | 'unload' | 'reachBottom' | 'pullDown'
-/** Returning false keeps the page open. `byArrow` is true for the arrow in the title, which always means leaving the page. */
+/**
+ * Runs before the user goes back from a page; returning false keeps the page open. `byArrow` is true if the user has
+ * tapped the arrow in the title bar, which means leaving the page, not just closing a menu.
+ */
 export type BackHandler = (byArrow: boolean) => boolean | void
 
 export interface OpenPage {
   key: number
   route: PageRoute
-  /** The URL with which it was opened */
+  /** The URL with which the page was opened */
   url: string
   query: Query
-  /** An object passed by the opening page */
+  /** Data from the page that opened this one, for what doesn't fit into the URL */
   handover?: unknown
-  /** Passes the result to the opening page */
+  /**
+   * Receives the result if the page was opened with `openPageForResult`, or undefined when the page closes without one.
+   */
   onResult?: (value: unknown) => void
   /** Whether the page was opened by a URL in the address bar, which any website can link to, instead of a tap */
   byLink?: boolean
   hooks: Record<Hook, Set<() => unknown>>
   backHandlers: BackHandler[]
-  /** Whether the component has been mounted */
+  /** Whether the page's component has been loaded and mounted */
   ready: boolean
-  /** Whether the page is on top and the app in front */
+  /** Whether the page is on top and the app in front, so that its show hooks have run and its hide hooks haven't */
   isShown: boolean
-  /** How many loading tasks the user has cancelled on this page */
+  /** How many loading masks the user has cancelled on this page, so that `createPageGuard` notices it */
   cancelledWaits: number
 }
 
@@ -34,7 +39,7 @@ export type Navigation = 'navigateTo' | 'redirectTo' | 'reLaunch' | 'switchTab' 
 
 export interface NavigationRequest {
   method: Navigation
-  /** The target; undefined when going back */
+  /** The URL of the page to open; undefined when going back */
   url?: string
 }
 
@@ -45,7 +50,10 @@ export interface OpenOptions {
   byLink?: boolean
 }
 
-/** The open pages, lowest first. Tabs in the background are in `inactiveTabs`. */
+/**
+ * The page stack, from the lowest page to the one on top. It contains only the selected tab; the others are in
+ * `inactiveTabs`.
+ */
 export const pages = shallowReactive<OpenPage[]>([])
 export const inactiveTabs = shallowReactive<OpenPage[]>([])
 export const isAppInFront = shallowRef(true)
@@ -57,58 +65,61 @@ const lowestVisible = computed(() => {
   return lowest
 })
 
-/** Whether the page is visible: on top, or behind transparent pages */
+/** Whether a page is on top, or visible behind transparent pages */
 export const isPageVisible = (page: OpenPage): boolean => pages.indexOf(page) >= Math.max(0, lowestVisible.value)
 
 let lastKey = 0
-let interceptor: (request: NavigationRequest) => boolean = () => true
+let navigationGuard: (request: NavigationRequest) => boolean = () => true
 
-/** Sets a guard that is called before every navigation; returning false cancels it. */
+/** Sets the function that is called before a page is opened and before going back; returning false cancels that. */
 export function setNavigationGuard(guard: (request: NavigationRequest) => boolean): void {
-  interceptor = guard
+  navigationGuard = guard
 }
 
 export function topPage(): OpenPage | undefined {
   return pages.at(-1)
 }
 
-export function runHook(page: OpenPage, hook: Hook, listeners = [...page.hooks[hook]]): Promise<unknown> {
+export function runPageHook(page: OpenPage, hook: Hook, listeners = [...page.hooks[hook]]): Promise<unknown> {
   return Promise.all(listeners.map(async (listener) => {
     try {
       await listener()
     }
     catch (error) {
-      // API errors have been shown to the user already.
+      // Requests have already shown their errors to the user, so only log other ones.
       if (!(error instanceof Error) || error.name !== 'ApiError')
         console.error(page.route.path, hook, error)
     }
   }))
 }
 
-/** Runs the show and hide hooks, so that only the top page counts as shown while the app is in front. */
+/**
+ * When another page gets on top, or the app changes between front and background: runs the hide hooks of the page that
+ * was displayed and the show hooks of the one that is displayed now.
+ */
 export function updateVisiblePage(): void {
   const top = isAppInFront.value ? topPage() : undefined
   for (const page of [...inactiveTabs, ...pages]) {
     if (page.isShown && page !== top) {
       page.isShown = false
-      runHook(page, 'hide')
+      runPageHook(page, 'hide')
     }
   }
   if (top?.ready && !top.isShown) {
     top.isShown = true
-    runHook(top, 'show')
+    runPageHook(top, 'show')
   }
 }
 
-/** Marks a page as mounted, so that its hooks can run. */
-export function markPageReady(page: OpenPage): void {
+/** Marks a page as mounted and runs its hooks for being shown and being ready. */
+export function markReadyAndRunHooks(page: OpenPage): void {
   page.ready = true
   updateVisiblePage()
-  runHook(page, 'ready')
+  runPageHook(page, 'ready')
 }
 
-export function setAppInFront(front: boolean): void {
-  isAppInFront.value = front
+export function setIsAppInFront(isInFront: boolean): void {
+  isAppInFront.value = isInFront
   updateVisiblePage()
 }
 
@@ -133,14 +144,17 @@ function endPages(closing: OpenPage[]): void {
   for (const page of closing.reverse()) {
     if (page.isShown) {
       page.isShown = false
-      runHook(page, 'hide')
+      runPageHook(page, 'hide')
     }
-    runHook(page, 'unload')
+    runPageHook(page, 'unload')
     page.onResult?.(undefined)
   }
 }
 
-/** Opens a page. Returns false if the page doesn't exist or a guard has cancelled the navigation. */
+/**
+ * Opens a page or switches to a tab. Returns false if the page doesn't exist, isn't suitable for the method, or the
+ * navigation guard has refused.
+ */
 export function navigate(method: Exclude<Navigation, 'navigateBack'>, address: string, options: OpenOptions = {}): boolean {
   const url = get_page_url(address.startsWith('/') ? address : `/${address}`, options.params)
   const route = findRoute(url.split('?')[0])
@@ -149,7 +163,7 @@ export function navigate(method: Exclude<Navigation, 'navigateBack'>, address: s
     console.debug('no such page', method, url.split('?')[0])
     return false
   }
-  if (!interceptor({ method, url }))
+  if (!navigationGuard({ method, url }))
     return false
 
   if (method === 'switchTab') {
@@ -173,7 +187,7 @@ export function navigate(method: Exclude<Navigation, 'navigateBack'>, address: s
   return true
 }
 
-/** Switches to a tab and closes all pages that aren't tabs. */
+/** Switches to a tab and closes all pages that aren't tabs. The other tabs stay loaded. */
 function showTab(route: PageRoute, url: string): void {
   const tabs = [...inactiveTabs, ...pages.filter(page => page.route.tab !== undefined)]
   const closing = pages.filter(page => page.route.tab === undefined)
@@ -183,17 +197,17 @@ function showTab(route: PageRoute, url: string): void {
   endPages(closing)
 }
 
-/** Closes the top pages, except the first one. */
+/** Closes this many pages from the top of the stack, but never the first page. Returns false if none was closed. */
 export function back(steps = 1): boolean {
   const closing = Math.min(steps, pages.length - 1)
-  if (closing < 1 || !interceptor({ method: 'navigateBack' }))
+  if (closing < 1 || !navigationGuard({ method: 'navigateBack' }))
     return false
   endPages(pages.splice(-closing))
   updateVisiblePage()
   return true
 }
 
-/** Closes a page anywhere in the stack, except the first one. */
+/** Closes a page, even if others cover it, but never the first page of the stack. */
 export function closePage(page: OpenPage): void {
   const index = pages.indexOf(page)
   if (index < 1)
@@ -202,13 +216,19 @@ export function closePage(page: OpenPage): void {
   updateVisiblePage()
 }
 
-/** Runs the top page's back handlers. Returns false if one refuses to close the page. */
+/**
+ * Runs the back handlers of the top page, which may close a menu or ask the user. Returns false if one of them keeps
+ * the page open; doesn't close the page itself.
+ */
 export function runBackHandlers(byArrow = false): boolean {
   const top = topPage()
   return !top || [...top.backHandlers].reverse().every(handler => handler(byArrow) !== false)
 }
 
-/** Opens the app's first pages: a tab, or the page in the URL with `below` under it. */
+/**
+ * Opens the first pages at the start: the tab in `url`, or the page in `url` with `below` under it. If `url` leads to
+ * no page, opens the chat tab.
+ */
 export function openInitialPages(url: string, below = ENTRY_PAGE): void {
   const route = findRoute(url.split('?')[0])
   const isTab = route?.tab !== undefined

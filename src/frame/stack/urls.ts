@@ -1,10 +1,10 @@
 import { siteinfo } from '@/config/siteinfo'
 
 export type Query = Record<string, string>
-/** Parameters in a page's URL, which must be short plain values. Pass objects with `handover` instead. */
+/** Parameters in the URL of a page, which must be short, plain values. Pass objects as `handover` instead. */
 export type PageParams = Record<string, string | number | boolean | null | undefined>
 
-/** Decodes a value; invalid encoding is left as it is. */
+/** Decodes a percent-encoded value; returns it unchanged if its encoding is invalid. */
 function decode(text: string): string {
   try {
     return decodeURIComponent(text)
@@ -36,7 +36,10 @@ export function get_page_url(path: string, params: PageParams = {}): string {
   return `${path}${path.includes('?') ? '&' : '?'}${pairs.join('&')}`
 }
 
-/** `whole` values are encoded completely, others only where needed. */
+/**
+ * A value in the URL of a share page. A text in `whole` is percent-encoded completely; in other values only the
+ * characters are encoded that would break the URL.
+ */
 type ShareValue = string | number | undefined | { whole: string }
 
 function shareValue(value: ShareValue): string {
@@ -45,7 +48,10 @@ function shareValue(value: ShareValue): string {
   return String(value ?? '').replace(/[%&#?=+]/g, encodeURIComponent)
 }
 
-/** Creates the URL of a share page, which QR codes contain. */
+/**
+ * Creates the URL of a public page that shows shared content to people without the app. QR codes contain it, too;
+ * `type` tells the app what to open.
+ */
 export function get_h5_url(type: number, path: string, params: Record<string, ShareValue>): string {
   const pairs = Object.entries(params).map(([key, value]) => `${key}=${shareValue(value)}`)
   return `${siteinfo.html_url}${path}?t=${type}&${pairs.join('&')}`

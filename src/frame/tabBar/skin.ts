@@ -9,7 +9,7 @@ export function get_tabBar_skin(): void {
   list.forEach((icons, index) => Object.assign(tabBar.list[index], icons))
 }
 
-/** Applies the saved skin, or the classic one. */
+/** Applies the skin saved on this device, or the classic skin if there is none. */
 export function get_user_skin_A(): void {
   const id = getItem('user_skin')
   useRoot().user_skin = get_skin_list().find(skin => skin.id === id) ?? classicSkin

@@ -29,7 +29,7 @@ export const tabBar = reactive({
   ],
 })
 
-/** Sets the number on a tab; 0 removes it. */
+/** Shows a number on a tab of the tab bar; 0 removes it. */
 export function setTabBadge(index: number, count: number): void {
   tabBar.list[index].badge = count > 0 ? String(count) : ''
 }

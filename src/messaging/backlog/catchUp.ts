@@ -4,7 +4,7 @@ import { getOffline } from '@/api/message'
 import { clearaction } from '@/data/messages/messages'
 import { waitForConnection } from '../connection/connection'
 import { finishCatchingUp, markCatchingUp } from '../handling/unhandled'
-import { hasSessionEnded, sessionSignal, withTimeout } from '../queues'
+import { getSessionSignal, hasSessionEnded, withTimeoutOrSignOut } from '../queues'
 import { BACKLOG_BATCH_SIZE, filterMessage } from './backlog'
 
 /** Longest wait for the message connection before the backlog is fetched */
@@ -13,9 +13,12 @@ const INITIAL_RETRY_DELAY_MS = 1000
 const MAX_RETRY_DELAY_MS = 60_000
 
 const fetchBatch = async (after?: number): Promise<OfflineMessages | undefined> =>
-  (await getOffline({ after, most: BACKLOG_BATCH_SIZE }, sessionSignal())).data
+  (await getOffline({ after, most: BACKLOG_BATCH_SIZE }, getSessionSignal())).data
 
-/** Returns the id up to which everything has been received, if the server sends one. */
+/**
+ * Fetches and handles the backlog after the id `after`, in batches. Returns the id up to which everything has been
+ * received, if the server sends one.
+ */
 async function fetchBacklog(after?: number): Promise<number | undefined> {
   let nextBatch: ReturnType<typeof fetchBatch> | undefined = fetchBatch(after)
   while (nextBatch) {
@@ -30,31 +33,31 @@ async function fetchBacklog(after?: number): Promise<number | undefined> {
 }
 
 let currentRun: Promise<void> | undefined
-/** The connection was restored during the run: packets from just before may be missing in the fetched backlog. */
-let isStale = false
+/** Whether to fetch the backlog again: since the last fetch, the app has connected or failed to handle a packet */
+let mustFetchAgain = false
 let retryDelay = INITIAL_RETRY_DELAY_MS
 let retryTimer: ReturnType<typeof setTimeout> | undefined
 
-async function run(): Promise<void> {
-  // Once connected, new packets arrive over the connection, so one backlog is enough.
-  await withTimeout(waitForConnection(), CONNECTION_TIMEOUT_MS).catch(() => {})
+async function runCatchUp(): Promise<void> {
+  // Connect first: later packets arrive over the connection, so the backlog needs to be fetched only once.
+  await withTimeoutOrSignOut(waitForConnection(), CONNECTION_TIMEOUT_MS).catch(() => {})
   let after: number | undefined
   do {
-    isStale = false
+    mustFetchAgain = false
     after = await fetchBacklog(after)
-  } while (isStale && !hasSessionEnded())
+  } while (mustFetchAgain && !hasSessionEnded())
   retryDelay = INITIAL_RETRY_DELAY_MS
   if (hasSessionEnded())
     return
   finishCatchingUp()
-  // Don't await anything from here on: a reconnect meanwhile would rely on this run, which is already over.
+  // Don't await anything from here on: a reconnection meanwhile would share this run, which fetches nothing more.
   clearaction().catch(error => console.debug('old notices', error))
 }
 
-/** Fetches what arrived while the app was away. Concurrent calls share one run. */
+/** Fetches and handles what arrived while the app was away. Concurrent calls share one run; failures are retried. */
 export function catchUp(): Promise<void> {
   clearTimeout(retryTimer)
-  currentRun ??= run().catch((error) => {
+  currentRun ??= runCatchUp().catch((error) => {
     if (!(error instanceof ApiError) && !hasSessionEnded())
       console.error('backlog', error)
     // Retrying doesn't help when the server has refused.
@@ -73,16 +76,19 @@ function scheduleCatchUp(): void {
   retryDelay = Math.min(retryDelay * 2, MAX_RETRY_DELAY_MS)
 }
 
-/** Fetches the backlog again because a packet from the connection couldn't be handled. Events that arrive now wait until then. */
-export function refetchBacklog(): void {
+/**
+ * Fetches the backlog again after a delay, because a packet from the connection couldn't be saved or confirmed. Events
+ * that arrive now wait until then.
+ */
+export function scheduleBacklogRefetch(): void {
   markCatchingUp()
-  isStale = true
+  mustFetchAgain = true
   scheduleCatchUp()
 }
 
-/** Fetches the backlog after connecting or reconnecting. */
+/** Fetches and handles the backlog after connecting or reconnecting. Events that arrive meanwhile wait. */
 export function catchUpAfterConnecting(): void {
   markCatchingUp()
-  isStale = true
+  mustFetchAgain = true
   catchUp().catch(error => console.debug('catch up', error))
 }

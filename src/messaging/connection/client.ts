@@ -1,11 +1,11 @@
 import type { ClientMessage, ServerMessage } from '@/wire/messageChannel'
 import type { SocketPacket } from '@/wire/packet'
-import { readJson } from '@/common/json'
+import { tryParseJson } from '@/common/json'
 import { BIND_ACCEPTED, BIND_REFUSED } from '@/wire/messageChannel'
 
 /** Silence after which the client checks that the connection is alive */
 const HEARTBEAT_INTERVAL_MS = 25_000
-/** Timeout for a response; longer on slow connections */
+/** Shortest timeout for a response. On slow connections it is longer. */
 const MIN_TIMEOUT_MS = 5000
 const MAX_TIMEOUT_MS = 60_000
 const INITIAL_RETRY_DELAY_MS = 1000
@@ -33,7 +33,7 @@ export class ImSocketClient {
   private isClosed = false
   private failures = 0
   private openedAt = 0
-  /** How long the last connection took to be established: at least three round trips */
+  /** How long it took to establish the last connection, which is at least three round trips. Timeouts depend on it. */
   private connectDuration = 0
   /** The only timer: sends a heartbeat, gives up a silent connection, or reconnects. */
   private timer?: ReturnType<typeof setTimeout>
@@ -52,8 +52,8 @@ export class ImSocketClient {
     this.listeners.add(listener)
   }
 
-  /** Checks the connection at once, because the app came to the front. */
-  checkNow(): void {
+  /** Reconnects if the connection is lost or doesn't respond to a heartbeat. Called when the app comes to the front. */
+  reconnectIfLost(): void {
     if (this.isClosed)
       return
     this.failures = 0
@@ -71,7 +71,10 @@ export class ImSocketClient {
     this.open()
   }
 
-  /** The connection to live rooms sends other messages than `ClientMessage`. */
+  /**
+   * Sends a message; without a connection, it is dropped. The connection to live rooms has other messages than
+   * `ClientMessage`.
+   */
   send(message: ClientMessage | object): void {
     if (this.socket?.readyState === WebSocket.OPEN)
       this.socket.send(JSON.stringify(message))
@@ -109,9 +112,9 @@ export class ImSocketClient {
     this.setTimer(Math.min(Math.max(MIN_TIMEOUT_MS, 2 * this.connectDuration) * 2 ** this.failures, MAX_TIMEOUT_MS), () => this.scheduleReconnect())
     const isCurrent = () => socket === this.socket
     socket.onopen = () => isCurrent() && this.send({ say: 'bind', token: this.options.token })
-    socket.onmessage = ({ data }) => isCurrent() && this.receive(readJson<ServerMessage>(data))
+    socket.onmessage = ({ data }) => isCurrent() && this.receive(tryParseJson<ServerMessage>(data))
     socket.onclose = () => isCurrent() && this.scheduleReconnect()
-    // A close event always follows.
+    // A close event always follows, which makes the client reconnect.
     socket.onerror = () => {}
   }
 

@@ -4,7 +4,7 @@ import { ImSocketClient } from './client'
 
 let client: ImSocketClient | undefined
 
-/** Opens the app's only message connection; a second one would deliver everything twice. */
+/** Opens the app's only message connection and closes an earlier one; two would deliver everything twice. */
 export function openConnection(options: ImSocketOptions): ImSocketClient {
   client?.close()
   client = new ImSocketClient(options)
@@ -16,7 +16,7 @@ export function closeConnection(): void {
   client = undefined
 }
 
-/** Resolves once the connection has been established, or at once if there is none. */
+/** Resolves once the connection has been established, or at once if none was opened. */
 export const waitForConnection = async () => client?.getState()
 
 export const sendToServer = (message: ClientMessage) => client?.send(message)
@@ -24,8 +24,8 @@ export const sendToServer = (message: ClientMessage) => client?.send(message)
 /** Reconnects after a change of network. */
 export const reconnect = () => client?.reconnect()
 
-/** Checks whether the connection still works, because the app came to the front. */
-export const checkConnection = () => client?.checkNow()
+/** Reconnects if the connection is lost. Called when the app comes to the front. */
+export const reconnectIfLost = () => client?.reconnectIfLost()
 
 /** Tells the server which group call the user is in; an empty tag means none. */
 export const sendBufferTag = (tag: string) => client?.sendBufferTag(tag)

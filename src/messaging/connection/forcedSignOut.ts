@@ -8,7 +8,7 @@ import { closeConnection } from './connection'
 const TITLE = { title: '登录提示' }
 
 export async function signOutAfterOtherSignIn({ timestamp, content }: SocketPacket): Promise<void> {
-  // The server has closed the connection and would refuse another one.
+  // Prevents reconnecting: the server has closed the connection and would refuse another one.
   closeConnection()
   await remove_user_no()
   const time = formatTime(timestamp, 'yyyy-mm-dd hh:MM:ss')

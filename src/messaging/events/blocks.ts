@@ -1,6 +1,6 @@
 import type { SocketPacket } from '@/wire/packet'
 import { sameId } from '@/common/ids'
-import { deleteMomentsOf } from '@/data/moments'
+import { deleteUserMomentsAndComments } from '@/data/moments'
 import { getItemOwnedBy, setItemOwnedBy } from '@/store/cache'
 import { useUser } from '@/store/user'
 
@@ -14,8 +14,8 @@ function updateBlockedBy({ sender }: SocketPacket, change: (others: number[], pl
   setItemOwnedBy('blacklistedList', user.id, others)
 }
 
-export async function onBlocked(packet: SocketPacket): Promise<void> {
+export async function onBlockedByUser(packet: SocketPacket): Promise<void> {
   updateBlockedBy(packet, (others, place) => place < 0 && others.push(Number(packet.sender)))
-  await deleteMomentsOf(packet.sender)
+  await deleteUserMomentsAndComments(packet.sender)
 }
-export const onUnblocked = (packet: SocketPacket) => updateBlockedBy(packet, (others, place) => place >= 0 && others.splice(place, 1))
+export const onUnblockedByUser = (packet: SocketPacket) => updateBlockedBy(packet, (others, place) => place >= 0 && others.splice(place, 1))

@@ -4,7 +4,7 @@ import { sameId } from '@/common/ids'
 import { serverNow } from '@/common/time/serverTime'
 import { setReplyRmove } from '@/data/chats/conversations'
 import { updateRecall } from '@/data/messages/messages'
-import { applyReceipt, updateUnRead } from '@/data/messages/readReceipts'
+import { applyReceiptOrThrow, updateUnRead } from '@/data/messages/readReceipts'
 import { editApply, insertApply } from '@/data/people/friendRequests'
 import { deleteFriend, editUserNameMotto, insertFriend } from '@/data/people/users'
 import { emitAppEvent } from '@/frame/appEvents'
@@ -12,19 +12,19 @@ import { reloadAvatar } from '@/store/avatars'
 import { useUser } from '@/store/user'
 import { REQUEST_ACCEPTED } from '@/wire/friend'
 import { ACTION } from '@/wire/packets'
-import { withTimeout } from '../queues'
+import { withTimeoutOrSignOut } from '../queues'
 import { parsePacketIds } from './packetContent'
 
-/** The other user of a friendship event. The sender is the signed-in user if the event comes from another device. */
+/** The other user of an event. The sender is the signed-in user if the event comes from another device. */
 const peerOf = ({ sender, receiver }: SocketPacket) => Number(sameId(sender, useUser().user?.id) ? receiver : sender)
 
 const notifyChat = (peer: number, changed: number[]) => emitAppEvent('updateMessageList', { type: 'chat', id: peer, changed })
 
-/** The friend has read messages of the signed-in user. */
+/** Marks the signed-in user's messages as read by the friend. */
 export async function onMessagesRead(packet: SocketPacket): Promise<void> {
   const ids = parsePacketIds(packet)
   const peer = Number(packet.sender)
-  await applyReceipt(ids, { type: 'chat', id: peer }, () => updateUnRead(ids, serverNow(), peer))
+  await applyReceiptOrThrow(ids, { type: 'chat', id: peer }, () => updateUnRead(ids, serverNow(), peer))
     .finally(() => notifyChat(peer, ids))
 }
 
@@ -45,16 +45,16 @@ export async function onProfileChanged({ sender, action, content }: SocketPacket
 }
 
 export async function onFriendRequest({ sender, timestamp }: SocketPacket): Promise<void> {
-  const { data } = await withTimeout(FindUserById(sender))
+  const { data } = await withTimeoutOrSignOut(FindUserById(sender))
   if (!data)
     return
   await insertApply(sender, data.name, timestamp!)
 }
 
-/** Both users' new chat begins with a greeting from the user who accepted the request. */
+/** Saves the new friend. Returns the greeting from the user who accepted, which begins the chat on both sides. */
 export async function onFriendAccepted(packet: SocketPacket): Promise<SocketPacket> {
   const peer = peerOf(packet)
-  const { data } = await withTimeout(FindUserById(peer))
+  const { data } = await withTimeoutOrSignOut(FindUserById(peer))
   if (data)
     await insertFriend(data)
   await editApply(peer, { status: REQUEST_ACCEPTED, unread: 0 })

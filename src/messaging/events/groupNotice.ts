@@ -1,7 +1,7 @@
 import type { MessageTitle, SocketPacket } from '@/wire/packet'
 import { sameId } from '@/common/ids'
-import { truncate } from '@/common/untrusted'
-import { parseMessageTitle } from '@/data/content/messageTitle'
+import { truncateToMaxLength } from '@/common/untrusted'
+import { parseMessageTitleJson } from '@/data/content/messageTitle'
 import { ACTION } from '@/wire/packets'
 import { actorNameOf, parsePacketUsers } from './packetContent'
 
@@ -26,8 +26,8 @@ const NOTICES: Record<string, (packet: SocketPacket) => NoticeParts> = {
   [ACTION.groupLost]: packet => ['', actorNameOf(packet), '将您移出群聊'],
   [ACTION.memberLeft]: packet => ['', actorNameOf(packet), '退出群聊'],
   [ACTION.groupDisbanded]: packet => ['', actorNameOf(packet), '解散了群组'],
-  [ACTION.groupRenamed]: packet => [`${actorNameOf(packet)}将群名称修改为`, truncate(packet.content), ''],
-  [ACTION.groupAnnounced]: packet => ['群公告\n', truncate(packet.content), ''],
+  [ACTION.groupRenamed]: packet => [`${actorNameOf(packet)}将群名称修改为`, truncateToMaxLength(packet.content), ''],
+  [ACTION.groupAnnounced]: packet => ['群公告\n', truncateToMaxLength(packet.content), ''],
   [ACTION.groupHandedOver]: () => ['群主身份已经转让', '', ''],
   [ACTION.membersJoined]: joined,
   [ACTION.managersNamed]: packet => ['', formatNames(packet), '被设为管理员'],
@@ -41,6 +41,6 @@ const toSingleLine = (text: string) => text.replace(/\s+/g, ' ')
 export function createGroupNotice(packet: SocketPacket): SocketPacket {
   const parts = NOTICES[packet.action](packet)
   const [before, marked, after] = packet.action === ACTION.groupAnnounced ? parts : parts.map(toSingleLine)
-  const title: MessageTitle = { ...parseMessageTitle(packet.title), marked: [before.length, before.length + marked.length] }
+  const title: MessageTitle = { ...parseMessageTitleJson(packet.title), marked: [before.length, before.length + marked.length] }
   return { ...packet, title: JSON.stringify(title), content: before + marked + after }
 }

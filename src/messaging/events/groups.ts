@@ -6,19 +6,19 @@ import { getGroupInfo } from '@/api/group'
 import { sameId } from '@/common/ids'
 import { serverNow } from '@/common/time/serverTime'
 import { GetCurrentReply, setReplyRmove } from '@/data/chats/conversations'
-import { parseMessageTitle } from '@/data/content/messageTitle'
+import { parseMessageTitleJson } from '@/data/content/messageTitle'
 import { updateRecall } from '@/data/messages/messages'
-import { applyReceipt, setReadCount } from '@/data/messages/readReceipts'
+import { applyReceiptOrThrow, setReadCount } from '@/data/messages/readReceipts'
 import * as groups from '@/data/people/groups'
 import { deleteGroupChat } from '@/data/people/leaveGroup'
 import { emitAppEvent } from '@/frame/appEvents'
 import { reloadGroupAvatar } from '@/store/avatars'
 import { useUser } from '@/store/user'
 import { MANAGER, MEMBER } from '@/wire/group'
-import { ACTION, createPacketMatcher, packetKindOf } from '@/wire/packets'
-import { withTimeout } from '../queues'
+import { ACTION, createPacketMatcher, packetDefinitionOf } from '@/wire/packets'
+import { withTimeoutOrSignOut } from '../queues'
 import { createGroupNotice } from './groupNotice'
-import { loadGroup } from './loadNewGroups'
+import { syncGroup } from './loadNewGroups'
 import { parsePacketIds, parsePacketUsers } from './packetContent'
 
 /** Handles a group event, whose sender is always the group. May return a notice for the group's chat. */
@@ -33,34 +33,34 @@ function markOwnEvent(packet: SocketPacket): SocketPacket {
 }
 
 async function onAddedToGroup(packet: SocketPacket, group: number): Promise<SocketPacket | void> {
-  if (!await loadGroup(group))
+  if (!await syncGroup(group))
     return
-  const named = parseMessageTitle(packet.title).name
-  const name = named ?? (await withTimeout(FindUserById(packet.extra!))).data?.name
+  const inviterName = parseMessageTitleJson(packet.title).name
+  const name = inviterName ?? (await withTimeoutOrSignOut(FindUserById(packet.extra!))).data?.name
   return createGroupNotice({ ...packet, title: JSON.stringify({ name }) })
 }
 
-async function deleteOwnGroup(packet: SocketPacket, group: number): Promise<void> {
+async function markGroupEnded(packet: SocketPacket, group: number): Promise<void> {
   await groups.deleteGroup(group)
   await setReplyRmove({ type: 'group', sender: group }, Number(packet.timestamp))
 }
 
 async function onRemovedFromGroup(packet: SocketPacket, group: number): Promise<SocketPacket> {
-  await deleteOwnGroup(packet, group)
+  await markGroupEnded(packet, group)
   await groups.deleteGroupMember(group, [useUser().user!.id])
   return createGroupNotice(packet)
 }
 
 async function onGroupDisbanded(packet: SocketPacket, group: number): Promise<SocketPacket | void> {
-  // Only the owner can disband a group, so the user did it on another device.
+  // Only the owner can disband a group, so the user did it on another device: delete the chat here, too.
   if (sameId((await groups.findGroup(group))?.uid, useUser().user?.id))
     return deleteGroupChat(group, undefined, Number(packet.timestamp))
-  await deleteOwnGroup(packet, group)
+  await markGroupEnded(packet, group)
   return createGroupNotice(packet)
 }
 
 async function onMemberLeft(packet: SocketPacket, group: number): Promise<SocketPacket | void> {
-  // The user left the group on another device.
+  // The user left the group on another device: delete the chat here, too.
   if (sameId(packet.content, useUser().user?.id))
     return deleteGroupChat(group, undefined, Number(packet.timestamp))
   await groups.deleteGroupMember(group, parsePacketIds(packet))
@@ -96,7 +96,7 @@ async function onMessageRecalled(packet: SocketPacket, group: number): Promise<v
 
 async function onMessagesRead(packet: SocketPacket, group: number): Promise<void> {
   const changed = parsePacketIds(packet)
-  await applyReceipt(changed, groupChat(group), () => setReadCount(changed, packet.extra!, group))
+  await applyReceiptOrThrow(changed, groupChat(group), () => setReadCount(changed, packet.extra!, group))
     .finally(() => emitAppEvent('updateMessageList', { ...groupChat(group), changed }))
 }
 
@@ -111,7 +111,7 @@ async function onMembersRemoved(packet: SocketPacket, group: number): Promise<vo
 }
 
 async function onRobotsChanged(_: SocketPacket, group: number): Promise<void> {
-  const { data } = await withTimeout(getGroupInfo(group, true))
+  const { data } = await withTimeoutOrSignOut(getGroupInfo(group, true))
   if (!data)
     return
   await groups.refreshGroupRobot(group, data.robotList ?? [])
@@ -138,7 +138,7 @@ type GroupEventHandlers = Partial<Record<PacketName, GroupEventHandler>>
 
 const HANDLERS_FOR_ANY_GROUP: GroupEventHandlers = { groupEntered: onAddedToGroup, groupPictureChanged: onAvatarChanged, groupRecalled: onMessageRecalled, groupRead: onMessagesRead }
 
-/** These events matter only for groups that the user is a member of. */
+/** Handlers of events that matter only for groups that the user is a member of */
 const HANDLERS_FOR_OWN_GROUPS: GroupEventHandlers = {
   groupLost: onRemovedFromGroup,
   memberLeft: onMemberLeft,
@@ -157,25 +157,25 @@ const HANDLERS_FOR_OWN_GROUPS: GroupEventHandlers = {
 }
 
 const MAX_CREATION_DELAY_MS = 10_000
-/** Whether the event lists the founding members. The group may have been stored before it arrives. */
+/** Whether the event reports a new group's first members. Its notice opens the chat even if the group is stored. */
 const isGroupCreation = ({ action, timestamp }: SocketPacket, { createtime }: GroupRow) =>
   action === ACTION.membersJoined && Math.abs(Number(timestamp) - createtime) < MAX_CREATION_DELAY_MS
-const isEnd = createPacketMatcher('groupLost', 'groupDisbanded')
+const endsMembership = createPacketMatcher('groupLost', 'groupDisbanded')
 
 export async function handleGroupEvent(packet: SocketPacket): Promise<SocketPacket | void> {
-  const { name } = packetKindOf(packet)!
+  const { name } = packetDefinitionOf(packet)!
   const group = Number(packet.sender)
-  const always = HANDLERS_FOR_ANY_GROUP[name]
-  if (always)
-    return always(packet, group)
-  const event = HANDLERS_FOR_OWN_GROUPS[name]
-  if (!event)
+  const handlerForAnyGroup = HANDLERS_FOR_ANY_GROUP[name]
+  if (handlerForAnyGroup)
+    return handlerForAnyGroup(packet, group)
+  const handler = HANDLERS_FOR_OWN_GROUPS[name]
+  if (!handler)
     return
   const existingGroup = await groups.findGroup(group)
-  // An unknown group was created by the user on another device: load it, unless it has already ended.
-  if (!existingGroup && (isEnd(packet) || !await loadGroup(group)))
+  // The user has created or joined this group on another device: load it, unless the event ends the membership.
+  if (!existingGroup && (endsMembership(packet) || !await syncGroup(group)))
     return
-  const notice = await event(packet, group)
+  const notice = await handler(packet, group)
   // A notice about another member must not bring back a chat that the user has removed from the list.
   if (notice && (!existingGroup || isGroupCreation(packet, existingGroup) || await GetCurrentReply(group, packet.action)))
     return notice

@@ -1,7 +1,7 @@
 import type { SocketPacket } from '@/wire/packet'
 import type { PacketName } from '@/wire/packets'
-import { packetKindOf } from '@/wire/packets'
-import { onBlocked, onUnblocked } from './blocks'
+import { packetDefinitionOf } from '@/wire/packets'
+import { onBlockedByUser, onUnblockedByUser } from './blocks'
 import * as friends from './friends'
 import { handleGroupEvent } from './groups'
 import * as moments from './moments'
@@ -19,9 +19,9 @@ const HANDLERS: Partial<Record<PacketName, Handler>> = {
   friendAsked: friends.onFriendRequest,
   friendAccepted: friends.onFriendAccepted,
   unfriended: friends.onUnfriended,
-  blocked: onBlocked,
-  unblocked: onUnblocked,
-  officialMessage: officials.onOfficialMessage,
+  blocked: onBlockedByUser,
+  unblocked: onUnblockedByUser,
+  officialMessage: officials.dropUnfollowedMessage,
   officialChanged: officials.onOfficialAccountChanged,
   officialMenuChanged: officials.onOfficialAccountChanged,
   organisationChanged: organisation.onOrganisationChanged,
@@ -33,6 +33,6 @@ const HANDLERS: Partial<Record<PacketName, Handler>> = {
 
 /** Applies a server event to the local database. Returns the notice that it leaves in a chat, if any, for the caller to store. */
 export async function handleEvent(packet: SocketPacket): Promise<SocketPacket | void> {
-  const { name, chat } = packetKindOf(packet) ?? {}
+  const { name, chat } = packetDefinitionOf(packet) ?? {}
   return chat === 'group' ? handleGroupEvent(packet) : name && HANDLERS[name]?.(packet)
 }

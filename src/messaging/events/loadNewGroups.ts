@@ -1,45 +1,51 @@
 import type { SocketPacket } from '@/wire/packet'
-import { getOwnGroup } from '@/api/group'
+import { getGroupWithOwnMembership } from '@/api/group'
 import { createQueue } from '@/common/flow/createQueue'
-import { findUnknownGroups, updateGroupFromServer } from '@/data/people/groups'
-import { endGroupChat } from '@/data/people/leaveGroup'
-import { packetKindOf } from '@/wire/packets'
-import { eventQueue, hasSessionEnded, withTimeout } from '../queues'
-import { loadRemainingMembers } from './members'
+import { filterUnknownGroupIds, saveFetchedGroup } from '@/data/people/groups'
+import { markGroupChatEnded } from '@/data/people/leaveGroup'
+import { packetDefinitionOf } from '@/wire/packets'
+import { eventQueue, hasSessionEnded, withTimeoutOrSignOut } from '../queues'
+import { loadAllGroupMembers } from './members'
 
 /** Loads groups that the user has created or joined on another device. */
 
-type GroupResponse = Awaited<ReturnType<typeof getOwnGroup>>
+type GroupResponse = Awaited<ReturnType<typeof getGroupWithOwnMembership>>
 
-/** Saves the group, or deletes it if the user isn't a member. Returns whether the user is one. */
+/**
+ * Saves a group that was fetched. Without data, the user isn't a member, so its chat is marked as ended. Returns
+ * whether the user is a member.
+ */
 async function saveGroup(group: number, { data }: GroupResponse): Promise<boolean> {
   if (!data) {
-    await endGroupChat(group)
+    await markGroupChatEnded(group)
     return false
   }
-  // A group that the user rejoins may have changed.
-  await updateGroupFromServer(data)
-  loadRemainingMembers(data).catch(error => console.debug('members', error))
+  // Replaces older data, because the group may have changed before the user rejoined.
+  await saveFetchedGroup(data)
+  loadAllGroupMembers(data).catch(error => console.debug('members', error))
   return true
 }
 
-/** Loads a group within the event queue. Returns whether the user is a member. */
-export const loadGroup = async (group: number): Promise<boolean> => saveGroup(group, await withTimeout(getOwnGroup(group, true)))
+/**
+ * Fetches and saves a group, or marks its chat as ended if the user isn't a member. Call it only within the event
+ * queue. Returns whether the user is a member.
+ */
+export const syncGroup = async (group: number): Promise<boolean> => saveGroup(group, await withTimeoutOrSignOut(getGroupWithOwnMembership(group, true)))
 
 const enqueue = createQueue()
 
-/** Loads unknown groups in the background, so that their messages can be shown first. */
+/** Loads these messages' unknown groups in the background, so that the messages can be shown first. */
 export async function loadUnknownGroups(messages: SocketPacket[]): Promise<void> {
-  const groups = [...new Set(messages.filter(message => packetKindOf(message)?.chat === 'group').map(({ sender }) => Number(sender)))]
+  const groups = [...new Set(messages.filter(message => packetDefinitionOf(message)?.chat === 'group').map(({ sender }) => Number(sender)))]
   if (!groups.length)
     return
-  for (const group of await findUnknownGroups(groups)) {
+  for (const group of await filterUnknownGroupIds(groups)) {
     enqueue(async () => {
-      if (hasSessionEnded() || !(await findUnknownGroups([group])).length)
+      if (hasSessionEnded() || !(await filterUnknownGroupIds([group])).length)
         return
-      const answer = await withTimeout(getOwnGroup(group, true))
-      // A group event may have saved newer data meanwhile.
-      await eventQueue(async () => !hasSessionEnded() && (await findUnknownGroups([group])).length && saveGroup(group, answer))
+      const answer = await withTimeoutOrSignOut(getGroupWithOwnMembership(group, true))
+      // A group event may have saved newer data meanwhile, so check again within the event queue.
+      await eventQueue(async () => !hasSessionEnded() && (await filterUnknownGroupIds([group])).length && saveGroup(group, answer))
     }).catch(error => console.debug('group', group, error))
   }
 }

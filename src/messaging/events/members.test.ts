@@ -3,7 +3,7 @@ import { expect, it, vi } from 'vitest'
 import { get_member_page } from '@/api/group'
 import { deleteGroupMember, editGroupName, findGroup, findMembers, findRobots, insertGroup, insertRobot, setMemberAlias } from '@/data/people/groups'
 import { signInForTest } from '@/data/testAccount'
-import { loadRemainingMembers } from './members'
+import { loadAllGroupMembers } from './members'
 
 vi.mock('@/api/group')
 
@@ -27,7 +27,7 @@ it('loads all members of a large group without undoing changes made meanwhile', 
     }
     return { code: 200, message: '', data: { content, totalElements: all.length, totalPages: 3 } }
   })
-  await loadRemainingMembers(group)
+  await loadAllGroupMembers(group)
 
   const members = await findMembers(5)
   expect(members).toHaveLength(449)

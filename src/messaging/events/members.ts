@@ -21,13 +21,13 @@ async function fetchAllMembers(id: Id, db: Database): Promise<GroupMember[]> {
   return [...members.values()]
 }
 
-/** Loads the members that a group's first page lacks, so that all names can be shown in its chat. */
-export async function loadRemainingMembers({ id, memberPage }: GroupInfo, db = database()): Promise<void> {
+/** Loads all members of a group if its first page lacks some, so that all names can be shown in its chat. */
+export async function loadAllGroupMembers({ id, memberPage }: GroupInfo, db = database()): Promise<void> {
   const { totalElements = 0, content = [] } = memberPage ?? {}
   if (content.length >= totalElements || loadingGroups.has(id))
     return
   loadingGroups.add(id)
-  // Start over if members change while the pages are being fetched.
+  // If members change while the pages are being fetched, all pages are fetched again.
   let changed = false
   const stopListening = onTablesChanged(tables => changed ||= tables.has('Members'))
   try {

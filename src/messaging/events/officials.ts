@@ -3,16 +3,16 @@ import { getOfficalDetail } from '@/api/officialAccount'
 import { editMicro, findOfficial } from '@/data/people/officials'
 import { emitAppEvent } from '@/frame/appEvents'
 import { ACTION } from '@/wire/packets'
-import { withTimeout } from '../queues'
+import { withTimeoutOrSignOut } from '../queues'
 
-/** Messages from accounts that the user doesn't follow are dropped. */
-export async function onOfficialMessage(packet: SocketPacket): Promise<SocketPacket | void> {
+/** Returns a message from an official account for storing, or nothing if the user doesn't follow the account. */
+export async function dropUnfollowedMessage(packet: SocketPacket): Promise<SocketPacket | void> {
   if (await findOfficial(packet.sender))
     return packet
 }
 
 export async function onOfficialAccountChanged({ sender, action }: SocketPacket): Promise<void> {
-  const { data } = await withTimeout(getOfficalDetail(sender))
+  const { data } = await withTimeoutOrSignOut(getOfficalDetail(sender))
   if (!data)
     return
   const { webhook, description, greet, account, name, website } = data

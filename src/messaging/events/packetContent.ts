@@ -1,16 +1,16 @@
 import type { SocketPacket } from '@/wire/packet'
-import { readJson } from '@/common/json'
-import { cleanName } from '@/common/untrusted'
-import { parseMessageTitle } from '@/data/content/messageTitle'
+import { tryParseJson } from '@/common/json'
+import { removeDirectionMarks } from '@/common/untrusted'
+import { parseMessageTitleJson } from '@/data/content/messageTitle'
 
 /** The comma-separated ids in a packet's content */
 export const parsePacketIds = ({ content }: SocketPacket): number[] => (content ?? '').split(',').map(Number).filter(Boolean)
 
-/** The users in a packet's content, by id */
+/** The ids and names of the users in a packet's content, sorted by id */
 export const parsePacketUsers = ({ content }: SocketPacket): [id: number, name: string][] =>
-  Object.entries(readJson<Record<string, string>>(content) ?? {})
-    .map(([id, name]): [number, string] => [Number(id), typeof name === 'string' ? cleanName(name) : ''])
+  Object.entries(tryParseJson<Record<string, string>>(content) ?? {})
+    .map(([id, name]): [number, string] => [Number(id), typeof name === 'string' ? removeDirectionMarks(name) : ''])
     .sort(([one], [other]) => one - other)
 
 /** The name of the user who caused the event */
-export const actorNameOf = ({ title }: SocketPacket): string => parseMessageTitle(title).name || '未知'
+export const actorNameOf = ({ title }: SocketPacket): string => parseMessageTitleJson(title).name || '未知'

@@ -3,26 +3,26 @@ import { isRefusal } from '@/api/client'
 import { sameId } from '@/common/ids'
 import { storeMessages } from '@/data/messages/receive'
 import { useUser } from '@/store/user'
-import { createPacketMatcher, packetKindOf } from '@/wire/packets'
+import { createPacketMatcher, packetDefinitionOf } from '@/wire/packets'
 import { handleEvent } from '../events/handleEvent'
 import { loadUnknownGroups } from '../events/loadNewGroups'
 import { hasSessionEnded } from '../queues'
 import { findRecalls } from './recalls'
 
-/** Messages, notices, own messages from other devices, and call records from a backlog */
-const isMessage = (packet: SocketPacket) => ['chats', 'calls'].includes(packetKindOf(packet)?.to ?? '')
+/** Whether a packet is stored in a chat: messages, notices, own messages from other devices, and missed calls. */
+const isMessage = (packet: SocketPacket) => ['chats', 'calls'].includes(packetDefinitionOf(packet)?.to ?? '')
 
-/** Events that open or close a chat: messages from before must be stored first, and later ones afterwards. */
+/** Events that open or close a chat. Earlier messages must be stored before them, and later ones after them. */
 const opensOrClosesChat = createPacketMatcher('friendAccepted', 'unfriended', 'groupEntered', 'groupLost', 'groupDisbanded')
 const separatesMessages = (packet: SocketPacket) => opensOrClosesChat(packet) || (createPacketMatcher('memberLeft')(packet) && sameId(packet.content, useUser().user?.id))
 
 /**
  * Handles packets as if they had arrived one by one. A failing packet doesn't stop the others; returns those worth a
- * retry. Recalls among the packets in `next` are applied already.
+ * retry. Messages that `laterPackets` recall are stored as recalled.
  */
-export async function handlePackets(packets: SocketPacket[], next: SocketPacket[] = []): Promise<Set<SocketPacket>> {
+export async function handlePackets(packets: SocketPacket[], laterPackets: SocketPacket[] = []): Promise<Set<SocketPacket>> {
   const failed = new Set<SocketPacket>()
-  const recalls = findRecalls([...packets, ...next])
+  const recalls = findRecalls([...packets, ...laterPackets])
   let batch: SocketPacket[] = []
 
   async function attempt(packet: SocketPacket, handle: () => Promise<void>) {
@@ -36,10 +36,7 @@ export async function handlePackets(packets: SocketPacket[], next: SocketPacket[
     }
   }
 
-  /**
-   * Stores the messages that packets leave in chats. If that fails, halves the list until only the faulty message is
-   * left out.
-   */
+  /** Stores messages and notices in chats. If that fails, halves the list until only the faulty message is left out. */
   async function store(messages: [packet: SocketPacket, line: SocketPacket][]) {
     if (messages.length <= 1) {
       for (const [packet, line] of messages)

@@ -1,12 +1,12 @@
 import type { Recall } from '@/data/messages/receive'
 import type { SocketPacket } from '@/wire/packet'
 import { sameId } from '@/common/ids'
-import { createPacketMatcher, packetKindOf } from '@/wire/packets'
+import { createPacketMatcher, packetDefinitionOf } from '@/wire/packets'
 import { parsePacketIds } from '../events/packetContent'
 
 export const isRecall = createPacketMatcher('recalled', 'groupRecalled')
 
-/** The recalls among the packets, so that a message recalled later is never shown */
+/** Finds out which messages the packets recall, so that these messages are never shown. */
 export function findRecalls(packets: SocketPacket[]): Recall[] {
   return packets.filter(isRecall).flatMap((packet) => {
     const [messageId] = parsePacketIds(packet)
@@ -14,7 +14,7 @@ export function findRecalls(packets: SocketPacket[]): Recall[] {
   })
 }
 
-/** A recall applies only within the chat and from the sender of the message. */
+/** Whether one of the recalls concerns this message. It must come from the same sender, in the same kind of chat. */
 export const matchesRecall = (packet: SocketPacket, recalls: Recall[]): boolean =>
   recalls.some(recall => sameId(recall.messageId, packet.id) && sameId(recall.sender, packet.sender)
-    && packetKindOf(recall)?.chat === packetKindOf(packet)?.chat)
+    && packetDefinitionOf(recall)?.chat === packetDefinitionOf(packet)?.chat)

@@ -1,25 +1,25 @@
 import type { SocketPacket } from '@/wire/packet'
-import { cleanUpInbox, findUnhandledPackets, markHandled, savePackets } from '@/data/messages/inbox'
+import { deleteOldHandledPackets, findUnhandledPackets, markPacketsHandled, savePackets } from '@/data/messages/inbox'
 import { DatabaseFull } from '@/db/database'
 import { hint_text } from '@/frame/overlays'
-import { createPacketMatcher, packetKindOf } from '@/wire/packets'
-import { normalisePacket } from '../connection/readPacket'
+import { createPacketMatcher, packetDefinitionOf } from '@/wire/packets'
+import { normalisePacket } from '../connection/normalisePacket'
 import { eventQueue, hasSessionEnded, messageQueue } from '../queues'
 import { handlePackets } from './handlePackets'
 
-/** Received packets are persisted first and stay in the inbox until they have been handled. */
+/** Received packets are saved in the inbox first and stay there until they have been handled. */
 
 const INITIAL_RETRY_DELAY_MS = 10_000
 const MAX_RETRY_DELAY_MS = 300_000
 
 const changesMessages = createPacketMatcher('read', 'recalled', 'groupRead', 'groupRecalled')
-/** Messages, receipts and recalls have their own queue, so that they don't wait for other events. */
+/** Whether a packet belongs in `messageQueue`: messages, receipts and recalls don't wait for other events. */
 export const usesMessageQueue = (packet: SocketPacket): boolean =>
-  packetKindOf(packet)?.to !== 'events' || changesMessages(packet) || createPacketMatcher('officialMessage')(packet)
+  packetDefinitionOf(packet)?.to !== 'events' || changesMessages(packet) || createPacketMatcher('officialMessage')(packet)
 
-/** The backlog hasn't been handled yet. Events that arrive now are newer and must wait. */
+/** Whether the backlog hasn't been handled yet. Events that arrive now are newer and must wait. */
 let isCatchingUp = false
-/** Events that arrived during catch-up still have to be handled, before any newer ones. */
+/** Whether events that arrived during catch-up still have to be handled. Newer events must wait for them. */
 let hasDelayedEvents = false
 
 export function markCatchingUp(): void {
@@ -29,7 +29,7 @@ export function markCatchingUp(): void {
 
 export function finishCatchingUp(): void {
   isCatchingUp = false
-  retryUnhandled()
+  retryUnhandledPackets()
 }
 
 /** Whether the user has been told that the storage is full; reset once saving works again */
@@ -56,34 +56,37 @@ let retryTimer: ReturnType<typeof setTimeout> | undefined
 
 function scheduleRetry(): void {
   clearTimeout(retryTimer)
-  retryTimer = setTimeout(retryUnhandled, retryDelay)
+  retryTimer = setTimeout(retryUnhandledPackets, retryDelay)
   retryDelay = Math.min(retryDelay * 2, MAX_RETRY_DELAY_MS)
 }
 
-/** Handles persisted packets. Returns false if any has to be retried. */
-async function handle(packets: SocketPacket[], next?: SocketPacket[]): Promise<boolean> {
+/** Handles saved packets, except events that must wait. Returns false if any has failed. */
+async function handle(packets: SocketPacket[], laterPackets?: SocketPacket[]): Promise<boolean> {
   const wasDelayed = hasDelayedEvents
   const ready = wasDelayed ? packets.filter(usesMessageQueue) : packets
-  const failed = await handlePackets(ready, next)
+  const failed = await handlePackets(ready, laterPackets)
   hasFailed ||= failed.size > 0
-  // Receipts and recalls may concern messages still in the backlog, so they are applied again afterwards.
-  await markHandled(ready.filter(packet => !failed.has(packet) && !(wasDelayed && changesMessages(packet))))
+  // Keep receipts and recalls that arrive during catch-up: they may concern messages still in the backlog.
+  await markPacketsHandled(ready.filter(packet => !failed.has(packet) && !(wasDelayed && changesMessages(packet))))
   return !failed.size
 }
 
-/** Handles packets that have just been received and persisted. Recalls among the packets in `next` are applied already. */
-export async function handleNewPackets(packets: SocketPacket[], next: SocketPacket[]): Promise<void> {
-  if (!await handle(packets, next))
+/**
+ * Handles packets that have just been received and saved. Retries failed ones later. Messages that `laterPackets`
+ * recall are stored as recalled.
+ */
+export async function handleNewPackets(packets: SocketPacket[], laterPackets: SocketPacket[]): Promise<void> {
+  if (!await handle(packets, laterPackets))
     scheduleRetry()
 }
 
-/** Handles persisted packets that were left by an earlier run, a lost connection or a failure. */
-export function retryUnhandled(): void {
+/** Handles saved packets in the background that were left by an earlier run, a lost connection or a failure. */
+export function retryUnhandledPackets(): void {
   eventQueue(async () => {
     if (hasSessionEnded())
       return
     hasFailed = false
-    // Wait for messages that are just being stored: they aren't unhandled.
+    // Wait for messages that are just being stored: their packets would seem unhandled.
     const unhandledPackets = await messageQueue(findUnhandledPackets)
     hasDelayedEvents = isCatchingUp
     if (await handle(unhandledPackets.map(normalisePacket)))
@@ -91,7 +94,7 @@ export function retryUnhandled(): void {
     else
       scheduleRetry()
     if (!isCatchingUp)
-      await cleanUpInbox()
+      await deleteOldHandledPackets()
   }).catch((error) => {
     console.error('inbox', error)
     if (!hasSessionEnded())
@@ -99,8 +102,8 @@ export function retryUnhandled(): void {
   })
 }
 
-/** Retries receipts that arrived before the user's own message had its id. */
+/** Retries receipts that failed because a sent message had no id yet. Call it once the message has its id. */
 export function retryEarlyReceipts(): void {
   for (const queue of [messageQueue, eventQueue])
-    queue(async () => hasFailed && retryUnhandled())
+    queue(async () => hasFailed && retryUnhandledPackets())
 }

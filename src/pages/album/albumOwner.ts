@@ -6,20 +6,23 @@ import { useLiveQuery } from '@/data/liveQuery'
 import { findUser } from '@/data/people/users'
 import { useUser } from '@/store/user'
 
-/** The person whose moments a page shows. Friends are stored on this device; others are requested. */
+/**
+ * Returns the person whose moments a page shows, by default the signed-in user, and whether it is the signed-in user.
+ * Friends are read from the local database, other people are requested from the server.
+ */
 export function useAlbumOwner(uid?: number) {
   const user = useUser()
   const id = uid ?? user.user!.id
-  const own = sameId(id, user.user!.id)
+  const isOwn = sameId(id, user.user!.id)
   const stranger = shallowRef<UserRecord>()
-  const { data: known, loadState } = useLiveQuery(['Users'], db => findUser(id, db))
+  const { data: storedUser, loadState } = useLiveQuery(['Users'], db => findUser(id, db))
   watch(loadState, async (now) => {
-    if (now === 'empty' && !own)
+    if (now === 'empty' && !isOwn)
       stranger.value = (await FindUserById(id, false)).data
   })
   const member = computed(() => {
-    const { name = '', motto = '' } = (own ? user.user : known.value ?? stranger.value) ?? {}
-    return { id, name: (!own && known.value?.alias) || name, motto }
+    const { name = '', motto = '' } = (isOwn ? user.user : storedUser.value ?? stranger.value) ?? {}
+    return { id, name: (!isOwn && storedUser.value?.alias) || name, motto }
   })
-  return { member, own }
+  return { member, isOwn }
 }

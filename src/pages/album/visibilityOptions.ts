@@ -2,17 +2,16 @@ import type { Recipient } from '@/data/messages/recipients'
 import type { MomentVisibility } from '@/wire/moment'
 import { HIDDEN_FROM_CHOSEN, VISIBLE_TO_AUTHOR, VISIBLE_TO_CHOSEN, VISIBLE_TO_FRIENDS } from '@/wire/moment'
 
-/** What the visibility page of a moment receives and returns */
+/** Who may see a moment. The moment's editor passes this to the visibility page, which returns the changed choice. */
 export interface VisibilityChoice {
   visibleType: MomentVisibility
-  /** The selected friends, if only some can or can't see the moment */
+  /** The only friends who can see the moment, or the only ones who can't; empty for the other options */
   list: Recipient[]
 }
 
 export interface VisibilityOption {
   name: string
   value: MomentVisibility
-  /** Explains the option */
   hint: string
 }
 

@@ -1,4 +1,6 @@
-/** A sign-in with a password that must also be confirmed by a code, because the device is new for the account */
+/**
+ * Data of a sign-in with a password that must also be confirmed by a code, because the device is new for the account
+ */
 export interface UnknownDeviceSignIn {
   telephone: string
   area_code: string

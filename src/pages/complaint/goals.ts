@@ -1,6 +1,9 @@
 import type { ComplaintGoal } from '@/wire/complaint'
 
-/** The word for a complaint and its subject, by the kind of complaint */
+/**
+ * By the number of the complaint's goal: the word for "complaint" or "report", and the word for what it is about
+ * (account, merchant or live room)
+ */
 const GOAL_TEXTS = [
   { word: '投诉', object: '账号' },
   { word: '投诉', object: '账号' },
@@ -8,7 +11,7 @@ const GOAL_TEXTS = [
   { word: '举报', object: '直播' },
 ]
 
-export function parseComplaintGoal(text = ''): { goal: ComplaintGoal, word: string, object: string } {
+export function parseGoalWithTexts(text = ''): { goal: ComplaintGoal, word: string, object: string } {
   const goal = (GOAL_TEXTS[Number(text)] ? Number(text) : 0) as ComplaintGoal
   return { goal, ...GOAL_TEXTS[goal] }
 }

@@ -6,7 +6,7 @@ import { usePage } from '@/frame/page'
 
 const SECOND_MS = 1000
 
-/** Returns the current day. It changes at midnight, so that relative times on the page are updated. */
+/** Returns the current day. It changes at midnight, so that the page updates texts such as "yesterday". */
 export function useToday(): Readonly<Ref<string>> {
   const page = usePage()
   const today = ref('')

@@ -1,5 +1,8 @@
 import type { StoreRecord } from '@/wire/merchants'
 
-/** Formats province, city and district. Municipalities, where province and city are the same, appear once. */
+/**
+ * Joins the names of province, city and district. In municipalities, province and city have the same name, which then
+ * appears once.
+ */
 export const formatArea = ({ pname, cityname, adname }: Pick<StoreRecord, 'pname' | 'cityname' | 'adname'>): string =>
   [...new Set([pname, cityname, adname])].join(' · ')

@@ -3,13 +3,13 @@ import type { MapMarker } from '@/components/map/markers'
 import type { Position } from '@/platform/position'
 
 /** What the map displays, from far to near: merchants per province, merchants per city, single merchants */
-export type MapLevel = 'province' | 'market' | 'store'
+export type ClusterLevel = 'province' | 'market' | 'store'
 
 const MIN_CITY_ZOOM = 7
 const MIN_STORE_ZOOM = 11
 export const ZOOM = { country: [3, MIN_CITY_ZOOM - 1], province: 8, city: [12, 15], around: 13, street: 16, least: 3, most: 20 } as const
 
-export function levelForZoom(zoom: number): MapLevel {
+export function clusterLevelForZoom(zoom: number): ClusterLevel {
   if (zoom < MIN_CITY_ZOOM)
     return 'province'
   return zoom < MIN_STORE_ZOOM ? 'market' : 'store'
@@ -24,8 +24,11 @@ function toMercator({ latitude, longitude }: Position): [x: number, y: number] {
 const WORLD_PX = 256
 const MARGIN_PX = 72
 
-/** Returns the closest map view that displays all places with their names; the zoom stays within the given limits. */
-export function fitViewToPlaces(places: readonly Position[], { clientWidth: width, clientHeight: height }: Pick<Element, 'clientWidth' | 'clientHeight'>, [least, most]: readonly [number, number]): MapPosition | undefined {
+/**
+ * Returns the closest map view that shows all places with their names, or undefined without any places. The zoom stays
+ * within the given limits.
+ */
+export function calculateFittingView(places: readonly Position[], { clientWidth: width, clientHeight: height }: Pick<Element, 'clientWidth' | 'clientHeight'>, [least, most]: readonly [number, number]): MapPosition | undefined {
   if (!places.length)
     return undefined
   const rangeOf = (values: number[]) => [Math.min(...values), Math.max(...values)]
@@ -44,11 +47,13 @@ export function fitViewToPlaces(places: readonly Position[], { clientWidth: widt
 const isInRegion = ({ southwest, northeast }: MapRegion, { latitude, longitude }: Position) =>
   latitude >= southwest.latitude && latitude <= northeast.latitude && longitude >= southwest.longitude && longitude <= northeast.longitude
 
-/** More pins would hide each other. Above this limit, each cell of a grid displays only one of its pins. */
+/**
+ * More pins on the screen would hide each other. Above this number, each cell of a grid displays only one of its pins.
+ */
 const MAX_PINS = 120
 const [COLUMNS, ROWS] = [9, 15]
 
-export function selectVisiblePins<Place extends Position>(places: readonly Place[], region: MapRegion): Place[] {
+export function thinOutVisiblePins<Place extends Position>(places: readonly Place[], region: MapRegion): Place[] {
   const visible = places.filter(place => isInRegion(region, place))
   if (visible.length <= MAX_PINS)
     return visible
@@ -68,26 +73,26 @@ interface Box { left: number, right: number, top: number, bottom: number }
 
 const overlap = (one: Box, other: Box) => one.left < other.right && other.left < one.right && one.top < other.bottom && other.top < one.bottom
 
-/** Sizes on this screen, in px */
-export interface MarkerSizes {
-  /** One unit of a marker's width and height */
+/** How large markers are on this screen */
+export interface MarkerScale {
+  /** Pixels per unit of `width` and `height` of a marker */
   unit: number
-  /** The font size of names */
+  /** Font size of the markers' names, in px */
   letter: number
 }
 const FONT_SIZE = 12
 const LINE_HEIGHT = 1.45
 
-export function readMarkerSizes(): MarkerSizes {
+export function readMarkerScale(): MarkerScale {
   const style = getComputedStyle(document.documentElement)
   const unit = Number.parseFloat(style.fontSize) / 50
   return { unit, letter: Math.max(FONT_SIZE, FONT_SIZE * unit * Number(style.getPropertyValue('--scale') || 1)) }
 }
 
-/** Removes the labels that would cover a pin or another label. Earlier pins keep theirs first. */
-export function hideOverlappingLabels(pins: readonly MapMarker[], zoom: number, { unit, letter }: MarkerSizes): MapMarker[] {
+/** Removes the labels that would cover a pin or another label. If two labels overlap, the first pin keeps its label. */
+export function hideOverlappingLabels(pins: readonly MapMarker[], zoom: number, { unit, letter }: MarkerScale): MapMarker[] {
   const worldSize = WORLD_PX * 2 ** zoom
-  const taken = pins.map((pin): Box => {
+  const occupiedBoxes = pins.map((pin): Box => {
     const [x, y] = toMercator(pin)
     const [half, height] = [pin.width * unit / 2, pin.height * unit]
     const bottom = y * worldSize + (pin.centred ? height / 2 : 0)
@@ -96,12 +101,12 @@ export function hideOverlappingLabels(pins: readonly MapMarker[], zoom: number, 
   return pins.map((pin, index) => {
     if (!pin.label)
       return pin
-    const { left, right, bottom } = taken[index]
+    const { left, right, bottom } = occupiedBoxes[index]
     const [middle, half] = [(left + right) / 2, pin.label.length * letter / 2]
     const name = { left: middle - half, right: middle + half, top: bottom, bottom: bottom + letter * LINE_HEIGHT }
-    if (taken.some(one => overlap(one, name)))
+    if (occupiedBoxes.some(one => overlap(one, name)))
       return { ...pin, label: undefined, name: pin.label }
-    taken.push(name)
+    occupiedBoxes.push(name)
     return pin
   })
 }

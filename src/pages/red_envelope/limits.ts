@@ -13,7 +13,7 @@ export type InvalidField = 'count' | 'amount'
 const { total: MAX_TOTAL, least: MIN_SHARE, most: MAX_SHARE, shares: MAX_SHARES } = RED_PACKET_LIMITS
 const parseAmount = (text: string) => new Big(/^\d+(?:\.\d*)?$|^\.\d+$/.test(text) ? text : 0)
 
-/** Removes everything that isn't part of an amount. Equal shares have at most two decimals. */
+/** Removes everything from a typed amount that can't be part of a number. Equal shares keep at most two decimals. */
 export function cleanAmount(text: string, kind: number): string {
   const amount = text.replace(/[^\d.]/g, '').replace(/^(\d*\.\d*)\..*$/, '$1')
   return kind === RANDOM_SHARES ? amount : amount.replace(/(\.\d\d)\d+$/, '$1')
@@ -35,31 +35,31 @@ interface Warning {
 }
 
 /**
- * Returns the first limit that the form exceeds. Without a count, the amount per share can't be too small, and any
- * amount is too large.
+ * Returns the message and the field of the first limit that the form exceeds. As long as no count is entered, any total
+ * exceeds the maximum per share.
  */
 export function findExceededLimit(typed: RedPacketForm): Warning | undefined {
   const count = Number(typed.count) || 0
   const total = new Big(calculateRedPacketTotal(typed))
-  const most = maxSharesFor(typed.members)
+  const maxShares = maxSharesFor(typed.members)
   const warnings: [boolean, string, InvalidField][] = [
-    [count > most, `红包个数不可超过${most}个`, 'count'],
+    [count > maxShares, `红包个数不可超过${maxShares}个`, 'count'],
     [total.gt(MAX_TOTAL), `单次总额不可超过${MAX_TOTAL}个`, 'amount'],
     [count > 0 && total.lt(new Big(MIN_SHARE).times(count)), `单个红包额度不可低于${MIN_SHARE}个`, 'amount'],
     [total.gt(new Big(MAX_SHARE).times(count)), `单个红包额度不可超过${MAX_SHARE}个`, 'amount'],
   ]
-  const found = warnings.find(([broken]) => broken)
-  return found && { text: found[1], field: found[2] }
+  const exceededLimit = warnings.find(([broken]) => broken)
+  return exceededLimit && { text: exceededLimit[1], field: exceededLimit[2] }
 }
 
 /** Returns why the red packet can't be sent, or '' if it can. */
 export function findValidationError(typed: RedPacketForm): string {
-  const breach = findExceededLimit(typed)
+  const exceededLimit = findExceededLimit(typed)
   if (!Number(typed.count))
     return '请输入红包个数'
-  if (breach?.field === 'count')
-    return breach.text
+  if (exceededLimit?.field === 'count')
+    return exceededLimit.text
   if (parseAmount(typed.amount).eq(0))
     return '请输入红包工分'
-  return breach?.text ?? ''
+  return exceededLimit?.text ?? ''
 }

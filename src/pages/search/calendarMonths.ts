@@ -1,14 +1,14 @@
 import { twoDigits } from '@/common/time/time'
 
-/** A cell of the calendar; undefined if it belongs to another month */
+/** A day in the calendar of a month. Cells outside the month are undefined. */
 export interface CalendarDay {
-  /** For example "2024-05-01" */
+  /** The date, such as "2024-05-01" */
   date: string
   day: number
 }
 
 export interface CalendarMonth {
-  /** For example "2024-05" */
+  /** The month, such as "2024-05" */
   key: string
   name: string
   weeks: (CalendarDay | undefined)[][]
@@ -32,7 +32,7 @@ function createMonth(key: string): CalendarMonth {
   }
 }
 
-/** Returns a calendar for each month with at least one of these days, oldest first. */
-export function createMonths(days: readonly string[]): CalendarMonth[] {
+/** Returns a calendar for each month in which at least one of these days lies, oldest month first. */
+export function createMonthsWithMessages(days: readonly string[]): CalendarMonth[] {
   return [...new Set(days.map(day => day.slice(0, 7)))].sort().map(createMonth)
 }

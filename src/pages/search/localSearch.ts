@@ -1,14 +1,14 @@
 import type { ChatListRow } from '@/data/chats/conversations'
 import type { Contact } from '@/data/people/users'
-import type { ChatResults } from '@/data/search/findMessages'
+import type { ChatMatchCount } from '@/data/search/searchMessages'
 import type { GroupRow } from '@/data/types'
 import type { Database } from '@/db/database'
 import { findGroups } from '@/data/people/groups'
 import { findFriends } from '@/data/people/users'
-import { searchChats } from '@/data/search/findMessages'
+import { countMatchesPerChat } from '@/data/search/searchMessages'
 import { useUser } from '@/store/user'
 
-/** The kinds of results. The values are used in the pages' queries. */
+/** The kinds of search results, with the numbers that the query of `queryIndex` uses for them */
 export const RESULT_KIND = { friends: 0, groups: 1, messages: 4 } as const
 export type ResultKind = typeof RESULT_KIND[keyof typeof RESULT_KIND]
 
@@ -18,15 +18,15 @@ export interface ChatWithMatches {
 }
 
 export interface SearchResults {
-  /** The keyword of these results */
+  /** The keyword for which these results were found. The search field may already contain another one. */
   keyword: string
   friends: Contact[]
   groups: GroupRow[]
-  /** Sorted like the chat list */
+  /** Chats with matching messages, in the order of the chat list */
   chats: ChatWithMatches[]
 }
 
-function sortLikeChatList(hits: ChatResults[]): ChatWithMatches[] {
+function sortLikeChatList(hits: ChatMatchCount[]): ChatWithMatches[] {
   const counts = new Map(hits.map(({ type, id, count }) => [`${type} ${id}`, count]))
   return (useUser().replyList as ChatListRow[]).flatMap((chat) => {
     const count = counts.get(`${chat.type} ${chat.sender}`)
@@ -34,7 +34,10 @@ function sortLikeChatList(hits: ChatResults[]): ChatWithMatches[] {
   })
 }
 
-/** Searches friends, groups and messages in the local database. */
+/**
+ * Searches friends, groups and messages in the local database, but only the given kinds. Returns undefined without a
+ * keyword.
+ */
 export async function searchLocalData(keyword: string, kinds: readonly ResultKind[], db: Database): Promise<SearchResults | undefined> {
   if (!keyword)
     return undefined
@@ -42,7 +45,7 @@ export async function searchLocalData(keyword: string, kinds: readonly ResultKin
   const [friends, groups, hits] = await Promise.all([
     includes(RESULT_KIND.friends) ? findFriends(keyword, undefined, db) : [],
     includes(RESULT_KIND.groups) ? findGroups(keyword, db) : [],
-    includes(RESULT_KIND.messages) ? searchChats(keyword, db) : [],
+    includes(RESULT_KIND.messages) ? countMatchesPerChat(keyword, db) : [],
   ])
   return { keyword, friends, groups, chats: sortLikeChatList(hits) }
 }

@@ -2,11 +2,11 @@ import type { MessagePage } from '@/data/messages/history'
 import type { MessageWithFile } from '@/data/types'
 import type { Pager } from '@/frame/pager'
 import { usePager } from '@/frame/pager'
-import { waitUntilReady } from '@/session/sessionState'
+import { waitUntilSessionReady } from '@/session/sessionState'
 
 const PAGE_SIZE = 10
 
-/** A page of messages: those before `before`, by time and then by id */
+/** Which messages to read: the latest ones before the message `before`, at most `limit` */
 export interface PageRange {
   before?: MessageWithFile
   limit: number
@@ -16,7 +16,7 @@ export interface PageRange {
 export function useMessagePager(read: (portion: PageRange) => Promise<MessagePage>): Pager<MessageWithFile> {
   let last: MessageWithFile | undefined
   const pager = usePager<MessageWithFile>(async ({ pageNum }) => {
-    await waitUntilReady()
+    await waitUntilSessionReady()
     const before = pageNum === 1 ? undefined : last
     const { data } = await read({ before, limit: PAGE_SIZE })
     last = data.at(-1) ?? before

@@ -6,7 +6,10 @@ import { ACTION } from '@/wire/packets'
 
 const GROUP_TYPE = '1'
 
-/** Returns the chat that the current search page belongs to, according to its query. */
+/**
+ * The chat in which the current page searches, taken from the page's query, with functions that read its messages and
+ * open it
+ */
 export function useSearchedChat() {
   const { id, type } = usePage().query
   const isGroup = type === GROUP_TYPE
@@ -16,7 +19,7 @@ export function useSearchedChat() {
     type,
     isGroup,
     action,
-    messages: (query: MessageQuery) => (isGroup ? GetMessageByGroup : GetMessageByMember)(id, query),
+    findMessages: (query: MessageQuery) => (isGroup ? GetMessageByGroup : GetMessageByMember)(id, query),
     /** Opens the chat at this message. */
     openAt: (showId: number) => jump_url('/pages/dialog/index', { id, action, showId }),
   }

@@ -1,4 +1,4 @@
-import { CHANGE_RULES_TEXT, formatFee, MAX_PASSENGERS, MAX_PASSENGERS_CHOOSING_SEATS, MIN_REFUND_FEE, PAY_MINUTES, REFUND_FEES, SALE_DAYS, SERVICE_FEE, SPRING_FESTIVAL, SPRING_FESTIVAL_TEXT } from '@/wire/trainTicketRules'
+import { CHANGE_RULES_TEXT, formatRefundFeeRate, MAX_PASSENGERS, MAX_PASSENGERS_CHOOSING_SEATS, MIN_REFUND_FEE, PAY_MINUTES, REFUND_FEES, SALE_DAYS, SERVICE_FEE, SPRING_FESTIVAL, SPRING_FESTIVAL_TEXT } from '@/wire/trainTicketRules'
 
 export interface RuleSection {
   title: string
@@ -10,7 +10,7 @@ export interface RuleTopic {
   notes: readonly RuleSection[]
 }
 
-const feeLines = REFUND_FEES.map(({ text, share }) => `距发车${text}：${formatFee(share)}`)
+const feeLines = REFUND_FEES.map(({ text, share }) => `距发车${text}：${formatRefundFeeRate(share)}`)
 
 /**
  * The rules for buying, changing and refunding tickets. Limits and fees come from the constants that the app applies.
@@ -30,7 +30,7 @@ export const RULE_TOPICS: readonly RuleTopic[] = [
     notes: [
       { title: '什么时候可以退票', lines: ['出票成功后、列车发车前，可以在订单中申请退票。发车后请到车站窗口办理。', '同一订单有多位乘客的，可以只退其中几位的车票。往返订单的去程和返程可以分别退票。'] },
       { title: '退票手续费', lines: [...feeLines, `手续费不足${MIN_REFUND_FEE}元的，按${MIN_REFUND_FEE}元收取。手续费按申请退票的时间计算。`] },
-      { title: '春运期间', lines: [`改签到春运期间（${SPRING_FESTIVAL_TEXT}）的车票，改签后退票的，收取${formatFee(SPRING_FESTIVAL.share)}的手续费。`] },
+      { title: '春运期间', lines: [`改签到春运期间（${SPRING_FESTIVAL_TEXT}）的车票，改签后退票的，收取${formatRefundFeeRate(SPRING_FESTIVAL.share)}的手续费。`] },
       { title: '退款', lines: ['票款扣除手续费后，原路退回您的付款账户。', '服务费不予退还。使用代金券的订单，代金券抵减的部分不退款，代金券不再退还。', '改签时补过差价的，差价和原票款分别原路退回。'] },
     ],
   },

@@ -7,12 +7,12 @@ export function formatTimeLeft(ms: number): string {
 }
 
 const MIN_AND_MAX_TURNS = [4, 13] as const
-/** The number of full turns for each spin, chosen at random when the page opens */
+/** Returns a random number of full turns. All spins of a page use the same number. */
 export const pickTurnCount = (): number => MIN_AND_MAX_TURNS[0] + Math.floor(Math.random() * (MIN_AND_MAX_TURNS[1] - MIN_AND_MAX_TURNS[0] + 1))
 
 /**
- * Returns the angle at which prize number `at` of `count` stops under the pointer, after some full turns. Adds a random
- * offset from the middle of the sector, on alternating sides, that never reaches the next sector.
+ * Returns the angle at which prize number `at` of `count` stops under the pointer, after some full turns. It is a
+ * random place in the prize's sector, alternately before and after the middle.
  */
 export function calculateFinalAngle(at: number, count: number, spins: number, turns: number, random: () => number = Math.random): number {
   const sectorAngle = 360 / count

@@ -1,5 +1,5 @@
-import type { Bill } from '@/features/payment/pay'
-import { pay } from '@/features/payment/pay'
+import type { Bill } from '@/features/payment/openPaymentPage'
+import { openPaymentPage } from '@/features/payment/openPaymentPage'
 import { onAppEvent } from '@/frame/appEvents'
 import { jump_url } from '@/frame/navigation'
 import { usePage } from '@/frame/page'
@@ -8,8 +8,8 @@ import { get_userInfo, get_vip_user } from '@/session/records'
 const refreshMembership = () => Promise.all([get_vip_user(), get_userInfo()]).catch(error => console.debug('membership', error))
 
 /**
- * Buys a membership and displays the result, also if the payment is confirmed later. `onPriceChanged` has to reload the
- * plans.
+ * Returns a function that pays for memberships and opens the page with the result, also if the payment is confirmed
+ * later. If the price has changed, `onPriceChanged` is called, which has to reload the plans.
  */
 export function useMembershipPurchase(onPriceChanged: () => unknown) {
   const page = usePage()
@@ -24,7 +24,7 @@ export function useMembershipPurchase(onPriceChanged: () => unknown) {
 
   return async (bill: Bill) => {
     pendingPurchase = bill.what
-    const outcome = await pay(bill)
+    const outcome = await openPaymentPage(bill)
     if (outcome === 'changed')
       return onPriceChanged()
     if (outcome === 'paid')

@@ -15,7 +15,7 @@ export interface Recipient {
 
 declare module '@/store/cache' {
   interface StoredValues {
-    /** The people for whom the user is buying memberships; `isOrdered` while their order waits for payment */
+    /** The people for whom the user is buying memberships. `isOrdered` is true while their order waits for payment. */
     recipients: { people: Recipient[], isOrdered: boolean }
   }
 }
@@ -33,7 +33,7 @@ export function useMembershipRecipients(createDefault: () => Recipient[]) {
   const save = (isOrdered: boolean) => setItem('recipients', { people: people.value, isOrdered })
   watch(people, () => save(false), { deep: true })
   page.onUnload(() => removeItem('recipients'))
-  // The order was placed before a reload and paid after it.
+  // Starts a new list if the order was placed before a reload of the app and paid after it.
   onAppEvent('paymentSettled', ({ isPaid }) => {
     if (isPaid && saved?.isOrdered && getItem('recipients')?.isOrdered)
       people.value = createDefault()

@@ -4,11 +4,14 @@ import { sameId } from '@/common/ids'
 import { toast, withLoadingMask } from '@/frame/overlays'
 import { createPageGuard } from '@/frame/pageGuard'
 import { navigate } from '@/frame/stack/stack'
-import { installedVersion } from '@/platform/appVersion'
+import { getInstalledVersionCode } from '@/platform/appVersion'
 import { useUser } from '@/store/user'
 import { ROOM_TYPE, ROOM_VISIBILITY } from '@/wire/live'
 
-/** The room's position in the list from which it is opened, so that swiping continues with that list */
+/**
+ * Where a live room stands in the list from which the user opens it, so that swiping leads to the next room of that
+ * list
+ */
 export interface RoomListPosition {
   type?: number
   index?: number
@@ -17,12 +20,15 @@ export interface RoomListPosition {
 }
 
 let mayLeaveRoom = async () => true
-/** Sets the question that is asked before another room is opened, because the user may be live. */
+/**
+ * Sets the function that is called before another live room is opened. It asks a user that is broadcasting, and returns
+ * false to stay.
+ */
 export const setRoomChangeGuard = (ask: () => Promise<boolean>): void => void (mayLeaveRoom = ask)
 
-async function openRoom(id: Id, place: RoomListPosition): Promise<boolean | undefined> {
+async function openRoom(id: Id, listPosition: RoomListPosition): Promise<boolean | undefined> {
   const canContinue = createPageGuard()
-  const entryCheck = installedVersion().then(version => getImRoomIng(id, version))
+  const entryCheck = getInstalledVersionCode().then(version => getImRoomIng(id, version))
   const { data: { flag, isSuperUser, isPassed, type, viewAuthority } } = await withLoadingMask('正在进入直播间~', entryCheck)
   if (sameId(id, useUser().user?.id)) {
     toast('不能进入自己直播间哦~')
@@ -37,19 +43,19 @@ async function openRoom(id: Id, place: RoomListPosition): Promise<boolean | unde
   if (isSuperUser)
     return navigate('navigateTo', '/pages/live/maskPage', { params: { id, type, isSuperUser: 1, viewAuthority } })
   if (viewAuthority !== ROOM_VISIBILITY.password)
-    return navigate('navigateTo', '/pages/live/live_swiper_room', { params: { id, ...place } })
+    return navigate('navigateTo', '/pages/live/live_swiper_room', { params: { id, ...listPosition } })
   if (!isPassed)
     return navigate('navigateTo', '/pages/live/password', { params: { id, type } })
   return navigate('navigateTo', type === ROOM_TYPE.voice ? '/pages/live/voice_room' : '/pages/live/live_room', { params: { id } })
 }
 
 /**
- * Opens another user's live room. Returns false if the room has ended or can't be entered, so that lists can remove it,
+ * Opens another user's live room. Returns false if the room has ended or can't be opened, so that lists can remove it,
  * and undefined if the user stays on the page.
  */
-export async function jumpLive(id: Id, place: RoomListPosition = {}): Promise<boolean | undefined> {
+export async function jumpLive(id: Id, listPosition: RoomListPosition = {}): Promise<boolean | undefined> {
   try {
-    return await openRoom(id, place)
+    return await openRoom(id, listPosition)
   }
   catch (error) {
     console.debug('进入直播间失败:', error)

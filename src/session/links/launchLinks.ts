@@ -1,26 +1,29 @@
 import { onAppEvent } from '@/frame/appEvents'
-import { readLaunchLink } from '@/frame/outside/launchLink'
-import { waitUntilReady } from '../sessionState'
+import { parseLaunchLink } from '@/frame/outside/launchLink'
+import { waitUntilSessionReady } from '../sessionState'
 
-/** Opens links that launch the app once the user is signed in. Only the latest link is opened. */
+/**
+ * Listens for links that open the app from outside, and opens their target once a user is signed in. If several arrive
+ * before, only the latest is opened.
+ */
 export function openLaunchLinks(): void {
   let latestLink = ''
   let openingLink = ''
   onAppEvent('launchLink', async (text) => {
-    // Phones deliver the link that starts the app twice.
+    // Phones report the link that has started the app twice.
     if (text === openingLink)
       return
     latestLink = text
-    await waitUntilReady()
+    await waitUntilSessionReady()
     if (latestLink !== text)
       return
     latestLink = ''
-    const link = readLaunchLink(text)
+    const link = parseLaunchLink(text)
     if (!link)
       return
     openingLink = text
     try {
-      // Loaded on demand to keep the first screen fast
+      // Imported only when needed, to keep the first screen fast
       const { get_applyGroup } = await import('./links')
       await get_applyGroup(link)
     }

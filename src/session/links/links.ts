@@ -2,7 +2,7 @@ import type { PageParams } from '@/frame/stack/urls'
 import { codeInviteUser } from '@/api/group'
 import { findGroup } from '@/data/people/groups'
 import { copy } from '@/frame/core'
-import { readLaunchLink } from '@/frame/outside/launchLink'
+import { parseLaunchLink } from '@/frame/outside/launchLink'
 import { get_miniProgram, MINI_PROGRAMS } from '@/frame/outside/miniProgram'
 import { confirm } from '@/frame/overlays'
 import { createPageGuard } from '@/frame/pageGuard'
@@ -13,12 +13,15 @@ import { ACTION } from '@/wire/packets'
 import { ensureLinkedAccount } from '../linkedAccount'
 import { jumpLive } from './jumpLive'
 
-/** The data of a share link or QR code: `t` is the kind, other short keys hold the values. */
+/**
+ * The data of a share link or QR code: `t` is the kind of link, and the other short keys hold its values, such as an
+ * id.
+ */
 export type DeepLink = Record<string, unknown>
 type Values = Record<string, string>
 
 interface LinkKind {
-  /** The values that a link of this kind must contain */
+  /** Keys that a link of this kind must contain; otherwise it counts as unknown */
   requiredKeys: string[]
   open: (link: Values) => unknown
 }
@@ -31,14 +34,17 @@ async function open(url: string, params: PageParams = {}): Promise<void> {
   navigate('navigateTo', url, { params })
 }
 
-/** Opens a page that needs a linked Quorvel account. */
-async function openWithLinkedAccount(openIt: () => unknown): Promise<void> {
+/** Calls `openTarget` if the user has linked a Quorvel account; otherwise opens the page for linking one. */
+async function openWithLinkedAccount(openTarget: () => unknown): Promise<void> {
   await waitToOpen()
   if (await ensureLinkedAccount())
-    openIt()
+    openTarget()
 }
 
-/** Asks before joining, because any website can contain such a link. */
+/**
+ * Opens the group chat of an invitation link. Asks before joining the group, because any website can contain such a
+ * link.
+ */
 async function joinGroup({ i, ui, m }: Values): Promise<void> {
   const group = await findGroup(i)
   if (!group || group.remove) {
@@ -54,7 +60,7 @@ async function joinGroup({ i, ui, m }: Values): Promise<void> {
 
 const CHARITY_PAGES: Record<string, string> = { 0: '/pages/index/revitalization_details', 1: '/pages/index/details' }
 
-const KINDS: Record<string, LinkKind> = {
+const LINK_KINDS: Record<string, LinkKind> = {
   0: { requiredKeys: ['i'], open: ({ i, u }) => open('/pages/member/user_info', { uid: i, userKey: u }) },
   1: { requiredKeys: ['i', 'ui'], open: joinGroup },
   2: { requiredKeys: ['i'], open: ({ i }) => open('/pages/livekit/playing', { tag: i }) },
@@ -66,14 +72,17 @@ const KINDS: Record<string, LinkKind> = {
   9: { requiredKeys: ['sid'], open: ({ sid }) => get_miniProgram(MINI_PROGRAMS.idleGoods, get_page_url('/pages/index/indexDetail', { goodsId: sid, type: 1 })) },
 }
 
-/** Opens the target of a link. Returns false for unknown links; server errors have been shown already. */
+/**
+ * Opens the target of a share link or QR code. Returns false if the kind of link is unknown or a value is missing; true
+ * also if opening fails, which the user has been told.
+ */
 export async function get_applyGroup(link: DeepLink): Promise<boolean> {
   const values = Object.fromEntries(Object.entries(link).map(([key, value]) => [key, String(value ?? '')]))
   const type = values.t && String(Number(values.t))
-  if (!type || !Object.hasOwn(KINDS, type) || !KINDS[type].requiredKeys.every(key => values[key]))
+  if (!type || !Object.hasOwn(LINK_KINDS, type) || !LINK_KINDS[type].requiredKeys.every(key => values[key]))
     return false
   try {
-    await KINDS[type].open(values)
+    await LINK_KINDS[type].open(values)
   }
   catch (error) {
     console.debug('link', type, error)
@@ -81,9 +90,11 @@ export async function get_applyGroup(link: DeepLink): Promise<boolean> {
   return true
 }
 
-/** Opens the target of a scanned code: a page of the app or a website. Other texts are shown for copying. */
-export async function openScanned(text: string): Promise<void> {
-  if (await get_applyGroup(readLaunchLink(text) ?? get_url_obj(text)))
+/**
+ * Opens what a scanned QR code contains: a page of the app or a website. Shows any other text and offers to copy it.
+ */
+export async function openScannedCode(text: string): Promise<void> {
+  if (await get_applyGroup(parseLaunchLink(text) ?? get_url_obj(text)))
     return
   if (/^https?:\/\/[^/]/i.test(text))
     navigate('navigateTo', '/pages/web/index', { params: { url: text } })

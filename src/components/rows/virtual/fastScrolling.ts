@@ -1,16 +1,16 @@
 import type { InjectionKey, Ref } from 'vue'
 import { computed, inject, onScopeDispose, provide, ref } from 'vue'
 
-/** After this time without movement, scrolling has ended. */
+/** If the position hasn't changed for this long, scrolling has ended. */
 const SCROLL_END_MS = 100
 
 const fastScrollingKey: InjectionKey<Ref<boolean>> = Symbol('flight')
 
 /**
- * Tells the rows of a list whether it's scrolling faster than `fast` px per ms, too fast to look at them. Call the
- * returned function with each new scroll position; `isJump`: the list has jumped there.
+ * Tells the rows of a list whether it's scrolling faster than `fast` px per ms, so that they don't load pictures then.
+ * Call the returned function with each new scroll position; `isJump`: the list has jumped there.
  */
-export function provideFastScrolling(fast: number): (top: number, isJump?: boolean) => void {
+export function provideFastScrollState(fast: number): (top: number, isJump?: boolean) => void {
   const isFast = ref(false)
   let last = { top: 0, at: 0 }
   let timer: ReturnType<typeof setTimeout> | undefined
@@ -27,12 +27,15 @@ export function provideFastScrolling(fast: number): (top: number, isJump?: boole
   }
 }
 
-/** Pictures displayed before are in the browser's cache. */
+/** URLs of pictures that were displayed before: they are in the browser's cache and needn't be delayed. */
 const loadedUrls = new Set<string>()
 
-/** Delays loading a picture while its list scrolls fast, because hundreds of requests would slow the list down. */
+/**
+ * Tells whether a picture must wait because its list scrolls fast: hundreds of requests would slow the list down. Call
+ * `markLoaded` when the picture is loaded.
+ */
 export function useDelayedPicture(address: () => string) {
-  const flies = inject(fastScrollingKey, undefined)
-  const waits = computed(() => !!flies?.value && !loadedUrls.has(address()))
-  return { waits, came: () => void loadedUrls.add(address()) }
+  const isFast = inject(fastScrollingKey, undefined)
+  const isDelayed = computed(() => !!isFast?.value && !loadedUrls.has(address()))
+  return { isDelayed, markLoaded: () => void loadedUrls.add(address()) }
 }

@@ -3,25 +3,25 @@ export interface RowElement<Row> {
   id: number
   key: string | number
   row: Row
-  /** Index in the whole list */
+  /** Index of the row in the whole list */
   place: number
 }
 
 let lastId = 0
 
-/** Assigns elements to the rows; rows that are rendered already keep theirs. */
+/** Returns the rows, each with an element: rows that are rendered already keep theirs, all others get new ones. */
 export function assignRowElements<Row>(current: readonly RowElement<Row>[], rows: Omit<RowElement<Row>, 'id'>[]): RowElement<Row>[] {
-  const own = new Map(current.map(({ key, id }) => [key, id]))
-  return rows.map(row => ({ ...row, id: own.get(row.key) ?? ++lastId }))
+  const idsByKey = new Map(current.map(({ key, id }) => [key, id]))
+  return rows.map(row => ({ ...row, id: idsByKey.get(row.key) ?? ++lastId }))
 }
 
 /**
- * Does the same while scrolling, but reuses the elements of hidden rows for new ones, wherever they are in the
- * document. Unused elements are kept, and a focused element stays with its row.
+ * Like `assignRowElements`, but for use while scrolling: new rows get the elements of hidden rows, wherever these are
+ * in the document. Elements that aren't needed are kept, and a focused element stays with its row.
  */
 export function reuseRowElements<Row>(before: readonly RowElement<Row>[], rows: Omit<RowElement<Row>, 'id'>[], newRows: Omit<RowElement<Row>, 'id'>[], focused?: RowElement<Row>): RowElement<Row>[] {
-  const staying = new Set(rows.map(({ key }) => key))
-  const coming = [...newRows]
-  const seats = before.map(seat => staying.has(seat.key) || seat === focused || !coming.length ? seat : { ...coming.shift()!, id: seat.id })
-  return [...seats, ...coming.map(row => ({ ...row, id: ++lastId }))]
+  const visibleKeys = new Set(rows.map(({ key }) => key))
+  const unplacedRows = [...newRows]
+  const reusedElements = before.map(element => visibleKeys.has(element.key) || element === focused || !unplacedRows.length ? element : { ...unplacedRows.shift()!, id: element.id })
+  return [...reusedElements, ...unplacedRows.map(row => ({ ...row, id: ++lastId }))]
 }

@@ -1,13 +1,13 @@
 /** Durations of one, two and three frames at 60 Hz, with some tolerance */
 const [ONE_MS, TWO_MS, THREE_MS] = [22, 42, 59]
-/** After a longer pause, the frame time says nothing about the phone's speed. */
+/** Longer pauses between frames are ignored, because they say nothing about the phone's speed. */
 const MAX_FRAME_MS = 500
 
 const [MIN_ROWS, MAX_ROWS] = [1, 5]
-/** The budget grows by this much after each frame that was on time. */
+/** Number of rows by which the budget grows after each frame that was on time */
 const GROWTH = 0.1
 
-/** Rows per frame at the start, suitable for current phones; slow phones reduce it with their first late frame. */
+/** Rows per frame. The initial value suits current phones; slow phones reduce it with their first late frame. */
 let budget = 2
 
 /**

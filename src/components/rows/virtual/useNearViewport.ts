@@ -1,10 +1,10 @@
 import type { Ref } from 'vue'
 import { computed, onMounted, onUnmounted, ref } from 'vue'
 
-/** Position in relation to the viewport */
+/** Where an element is in relation to the viewport */
 export type ViewportSide = 'above' | 'here' | 'below'
 
-/** Distance that counts as near, in screen heights */
+/** Elements closer to the viewport than this count as near, in screen heights. */
 const MARGIN_SCREENS = 2
 
 function viewportSideOf({ boundingClientRect: { top, bottom }, rootBounds }: IntersectionObserverEntry): ViewportSide {
@@ -14,8 +14,9 @@ function viewportSideOf({ boundingClientRect: { top, bottom }, rootBounds }: Int
 }
 
 /**
- * Whether a part of a long list is near the viewport, and from which side it was reached. `room`: a style with its last
- * height, for the empty space while it isn't rendered. With `estimatedHeight` it isn't rendered before it comes near.
+ * Tells whether a part of a long list is near the viewport, and from which side it was reached. `placeholderStyle`
+ * gives the empty space its last height while it isn't rendered. With `estimatedHeight` it isn't rendered before it
+ * comes near.
  */
 export function useNearViewport(part: Readonly<Ref<HTMLElement | null>>, estimatedHeight = 0) {
   const near = ref(!estimatedHeight)
@@ -36,5 +37,5 @@ export function useNearViewport(part: Readonly<Ref<HTMLElement | null>>, estimat
   })
   onUnmounted(() => observer?.disconnect())
 
-  return { near, side, height, room: computed(() => near.value ? undefined : { height: `${height.value}px` }) }
+  return { near, side, height, placeholderStyle: computed(() => near.value ? undefined : { height: `${height.value}px` }) }
 }

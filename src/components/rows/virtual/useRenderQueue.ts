@@ -9,14 +9,14 @@ export function useRenderQueue(onIdle: () => void) {
   let waiting: RenderStep[] = []
   let frame = 0
 
-  function draw(count: number) {
+  function runSteps(count: number) {
     cancelAnimationFrame(frame)
-    for (const piece of waiting.splice(0, count))
-      piece()
+    for (const step of waiting.splice(0, count))
+      step()
     frame = waiting.length ? requestAnimationFrame(next) : 0
   }
   function next() {
-    draw(takeBudget(waiting.length))
+    runSteps(takeBudget(waiting.length))
     if (!waiting.length)
       onIdle()
   }
@@ -24,15 +24,15 @@ export function useRenderQueue(onIdle: () => void) {
 
   return {
     busy: () => waiting.length > 0,
-    /** The same step can be queued several times. */
-    add(piece: RenderStep, times: number) {
-      waiting.push(...Array.from({ length: times }, () => piece))
+    /** `times`: how often the step runs. Each run should render only a little, such as one message. */
+    add(step: RenderStep, times: number) {
+      waiting.push(...Array.from({ length: times }, () => step))
       if (waiting.length)
         frame ||= requestAnimationFrame(next)
     },
-    drop: (piece: RenderStep) => void (waiting = waiting.filter(one => one !== piece)),
+    drop: (step: RenderStep) => void (waiting = waiting.filter(one => one !== step)),
     /** Runs all remaining steps at once, for example before scrolling to an element. */
-    finish: () => draw(waiting.length),
+    finish: () => runSteps(waiting.length),
   }
 }
 

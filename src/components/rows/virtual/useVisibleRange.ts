@@ -1,14 +1,14 @@
 import type { Ref, ShallowRef } from 'vue'
 import { onBeforeUnmount, onMounted, onScopeDispose, shallowRef } from 'vue'
 
-/** How far beyond the viewport rows are rendered, for fast scrolling */
+/** How far beyond the viewport rows are rendered, so that fast scrolling shows no gaps */
 const MARGIN_PX = 480
-/** The range changes in steps, so that slow scrolling causes few updates. */
+/** The visible range is rounded to multiples of this, so that slow scrolling causes few updates. */
 const STEP_PX = 144
-/** How much the range grows per frame beyond the viewport, so that slow processors can follow */
+/** The rendered range grows beyond the viewport by only this much per frame, so that slow processors can keep up. */
 const GROWTH_PX = 288
 
-/** The part of a scroller's content to render (`from`, `to`), and the part in the viewport (`top`, `end`) */
+/** In px: the part of a scroller's content to render (`from`, `to`), and the part in the viewport (`top`, `end`) */
 export interface VisibleRange {
   from: number
   to: number
@@ -16,13 +16,13 @@ export interface VisibleRange {
   end: number
 }
 
-/** Calls `moved` each time the scroller is scrolled, while the calling component is mounted. */
-export function useScrollListener(scroller: Ref<HTMLElement | null>, moved: () => void): void {
-  onMounted(() => scroller.value!.addEventListener('scroll', moved, { passive: true }))
-  onBeforeUnmount(() => scroller.value?.removeEventListener('scroll', moved))
+/** Calls `onScroll` each time the scroller is scrolled, while the calling component is mounted. */
+export function useScrollListener(scroller: Ref<HTMLElement | null>, onScroll: () => void): void {
+  onMounted(() => scroller.value!.addEventListener('scroll', onScroll, { passive: true }))
+  onBeforeUnmount(() => scroller.value?.removeEventListener('scroll', onScroll))
 }
 
-/** Returns the range of rows to render: first those in the viewport, then more with each frame. */
+/** Returns which part of a scroller's content to render: first what is in the viewport, then more with each frame. */
 export function useVisibleRange(scroller: Ref<HTMLElement | null>): ShallowRef<VisibleRange> {
   const visibleRange = shallowRef<VisibleRange>({ from: 0, to: 0, top: 0, end: 0 })
   let frame = 0
@@ -66,7 +66,7 @@ export function useVisibleRange(scroller: Ref<HTMLElement | null>): ShallowRef<V
 /** Returns an element's height, rounded to whole pixels so that lines stay sharp in every row. */
 export function useElementHeight(element: Ref<HTMLElement | null>): ShallowRef<number> {
   const height = shallowRef(0)
-  // A hidden element measures 0: the list would collapse and lose its scroll position.
+  // Keeps the last height of a hidden element, which measures 0: the list would collapse and lose its scroll position.
   const measure = () => height.value = Math.round(element.value!.getBoundingClientRect().height) || height.value
   const resizes = new ResizeObserver(measure)
   onMounted(() => {

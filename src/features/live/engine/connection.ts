@@ -7,8 +7,8 @@ import { useUser } from '@/store/user'
 export interface RoomEngineListener {
   received: (message: LiveServerMessage) => void
   /**
-   * The connection is open, for the first time or again. After a break the server may have forgotten that the user was
-   * in the room.
+   * Called each time the connection opens. After an interruption the server may have forgotten that the user was in the
+   * room.
    */
   connected: () => void
 }
@@ -17,12 +17,12 @@ export interface RoomEngineListener {
  * Opens this device's connection to the live room server for one live session: reports the user's presence and receives
  * the room's events.
  */
-export function connectToRoomEngine({ received, connected }: RoomEngineListener): { send: (message: LiveClientMessage) => void, close: () => void } {
+export function connectToLiveRoomServer({ received, connected }: RoomEngineListener): { send: (message: LiveClientMessage) => void, close: () => void } {
   const { token } = useUser()
   const url = `${siteinfo.baseUrl.replace(/^http/, 'ws')}/live`
   const client = new ImSocketClient({ url, token, onBound: connected, onRefused: () => emitAppEvent('tokenRefused', token) })
   client.on('*', packet => 'hear' in packet && received(packet as unknown as LiveServerMessage))
-  const subscriptions = [onAppEvent('networkBack', () => client.reconnect()), onAppEvent('appShow', () => client.checkNow())]
+  const subscriptions = [onAppEvent('networkBack', () => client.reconnect()), onAppEvent('appShow', () => client.reconnectIfLost())]
   return {
     send: message => client.send(message),
     close() {

@@ -1,6 +1,6 @@
+import type { DisplayableVideo } from '@/features/media/displayableVideo'
 import type { OwnMedia } from '@/features/media/ownMedia'
 import type { DeviceState } from '@/features/media/peer'
-import type { DisplayableVideo } from '@/features/media/picture'
 
 /** Sound and picture of a person on a seat, as far as they have arrived. Reactive: changes in place. */
 export type RemoteMedia = Readonly<{
@@ -13,7 +13,7 @@ export type RemoteMedia = Readonly<{
 export interface MediaOptions {
   roomId: number
   me: number
-  /** Sent to everybody while the user is on a seat, otherwise to nobody */
+  /** The user's own sound and picture, sent to everybody while the user is on a seat, otherwise to nobody */
   own: OwnMedia
   hasPicture: boolean
   ticket: string

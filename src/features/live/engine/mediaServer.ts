@@ -7,14 +7,14 @@ import { joinMediaServer } from '@/features/media/mediaServer'
 const RETRY_DELAY_MS = 3000
 
 /**
- * Uses a media server, for rooms with thousands of viewers. Its ticket says whether the user may publish, so taking or
- * leaving a seat requires a new ticket and connection.
+ * Transmits a room's sound and picture through a media server, for rooms with thousands of viewers. Its ticket says
+ * whether the user may publish, so taking or leaving a seat requires a new ticket and connection.
  */
 export const openMediaServerConnection: OpenRoomMedia = ({ me, own, ticket, renewTicket }) => {
   const participants = shallowReactive(new Map<number, RemoteMedia>())
   const enqueue = createQueue()
   let people = new Map<number, RemoteMedia>()
-  /** Undefined until the first list of seats arrives; the first ticket matches that list. */
+  /** User ids of the people on seats; undefined until the first list arrives, which the first ticket already matches */
   let seated: Set<number> | undefined
   let session: MediaServerSession | undefined
   let attempts = 0

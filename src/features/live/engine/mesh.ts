@@ -3,7 +3,10 @@ import type { Signal } from '@/wire/signal'
 import { shallowReactive, watch } from 'vue'
 import { Peer } from '@/features/media/peer'
 
-/** A peer that has closed the connection may be back soon, for example after reloading the page. */
+/**
+ * Delay before connecting again to somebody whose device has closed the connection, for example because its page was
+ * reloaded
+ */
 const RECONNECT_DELAY_MS = 2000
 
 /**
@@ -39,7 +42,10 @@ export const openMeshConnections: OpenRoomMedia = ({ me, own, hasPicture, signal
     return peer
   }
 
-  /** Starts a connection if it's this device's task: of two people on seats, only the one with the higher id connects. */
+  /**
+   * Connects to a person on a seat if that's this device's task: viewers always connect, and of two people on seats the
+   * one with the higher id does.
+   */
   function connect(id: number) {
     const isMine = !seated.has(me) || me > id
     if (!isClosed && seated.has(id) && id !== me && isMine && !peers.has(id))
@@ -51,7 +57,7 @@ export const openMeshConnections: OpenRoomMedia = ({ me, own, hasPicture, signal
     setSeated(userIds) {
       seated = new Set(userIds)
       for (const [id, peer] of peers) {
-        // Someone who has left a seat may still watch the user, who is on one.
+        // Keeps the connection to someone who has left a seat while the user is on one: they may still watch the user.
         if (!seated.has(id) && !seated.has(me))
           disconnect(id)
         else if (seated.has(id))

@@ -4,7 +4,7 @@ import type { LiveSessionContext } from './context'
 import type { SocketPacket } from '@/wire/packet'
 import { getAudienceList, getImUserInfo, getRoomGiftTotal, userGive, userGiveGift, userIsFollowAnchor } from '@/api/live'
 import { get_encryption } from '@/common/account/encryption'
-import { applyLatestOnly } from '@/common/flow/latestOnly'
+import { ignoreOutdatedResponses } from '@/common/flow/ignoreOutdatedResponses'
 import { sameId } from '@/common/ids'
 import { parse } from '@/common/schema'
 import { setFollowed } from '@/features/dynamics/follow'
@@ -12,13 +12,13 @@ import { toast } from '@/frame/overlays'
 import { getAvatar } from '@/store/avatars'
 import { audiencePacket, giftPacket, likePacket, managerPacket, welcomePacket } from '@/wire/live'
 import { ACTION } from '@/wire/packets'
-import { gifts, payGiftWithDiamonds } from '../gifts'
+import { gifts, sendGiftAndUpdateBalance } from '../gifts'
 
 const MIN_BANNER_GRADE = 20
 const DIAMONDS_INTERVAL_MS = 5000
 
-/** Viewers, likes, gifts and followers of a room */
-export function createAudience(context: LiveSessionContext, chat: RoomChat) {
+/** Creates the part of a live session that handles its viewers, likes, gifts and followers. */
+export function createAudienceActivity(context: LiveSessionContext, chat: RoomChat) {
   const { id, me, isAnchor, state, effects } = context
   /** The likes counted by the server, and the user's own likes that aren't counted yet */
   let [counted, uncounted] = [0, 0]
@@ -84,7 +84,7 @@ export function createAudience(context: LiveSessionContext, chat: RoomChat) {
     toast(news.flag ? '您成为了管理员' : '您被移除了管理员')
   }
 
-  const following = applyLatestOnly<boolean>(isFollowing => state.isFollowing = isFollowing)
+  const following = ignoreOutdatedResponses<boolean>(isFollowing => state.isFollowing = isFollowing)
 
   if (isAnchor) {
     context.every(DIAMONDS_INTERVAL_MS, async () => {
@@ -108,7 +108,7 @@ export function createAudience(context: LiveSessionContext, chat: RoomChat) {
     },
     async sendGift(giftId, giftNum) {
       const price = gifts.list.find(gift => gift.id === giftId)?.giftPrice ?? 0
-      await payGiftWithDiamonds(price * giftNum, async () =>
+      await sendGiftAndUpdateBalance(price * giftNum, async () =>
         (await userGiveGift({ giftId, giftNum, receiveKey: get_encryption(String(id)), roomId: id, roomCode: state.info?.roomCode ?? '' })).data)
     },
     async follow(userId, isFollowed) {
@@ -145,7 +145,7 @@ export function createAudience(context: LiveSessionContext, chat: RoomChat) {
         onWelcome(content)
       else if (sameId(action, ACTION.liveGift))
         onGift(packet)
-      // These packets are valid only from the anchor.
+      // Changes of managers and like counts are valid only if the anchor has sent them.
       else if (sameId(sender, id) && sameId(action, ACTION.liveManagers))
         onManagerChange(content)
       else if (sameId(sender, id) && sameId(action, ACTION.liveLikes))
@@ -154,4 +154,4 @@ export function createAudience(context: LiveSessionContext, chat: RoomChat) {
   }
 }
 
-export type Audience = ReturnType<typeof createAudience>
+export type Audience = ReturnType<typeof createAudienceActivity>

@@ -2,9 +2,9 @@ import type { Room, RoomMessage } from '../room'
 import type { LiveSessionContext } from './context'
 import type { LiveGroupMessage } from '@/wire/roomEngine'
 import { ApiError } from '@/api/client'
-import { sendRoomCommand, textMessage } from '@/api/roomEngine'
+import { sendCommandToRoom, textMessage } from '@/api/roomEngine'
 import { sameId } from '@/common/ids'
-import { readJson } from '@/common/json'
+import { tryParseJson } from '@/common/json'
 import { parse } from '@/common/schema'
 import { decodeEntities } from '@/common/texts/entities'
 import { serverNow } from '@/common/time/serverTime'
@@ -26,7 +26,7 @@ interface SortableLine {
 
 export type NewRoomMessage = Omit<RoomMessage, 'key'>
 
-/** The chat of a room: new lines appear once a second, newest first, and danmaku one at a time. */
+/** Creates the chat of a live session: new lines appear once a second, newest first, and danmaku one at a time. */
 export function createRoomChat(context: LiveSessionContext) {
   const { id, isAnchor, state, effects } = context
   let visibleLines: SortableLine[] = []
@@ -77,7 +77,7 @@ export function createRoomChat(context: LiveSessionContext) {
   async function send(type: number, content: string): Promise<{ number: number, message: LiveGroupMessage }> {
     const message = compose(type, content)
     const { data } = await textMessage(id, JSON.stringify(message))
-    return { number: data.number, message: parse(liveGroupMessage, readJson(data.text)) ?? parse(liveGroupMessage, message)! }
+    return { number: data.number, message: parse(liveGroupMessage, tryParseJson(data.text)) ?? parse(liveGroupMessage, message)! }
   }
 
   function ensureDanmakuAllowed(text: string): boolean {
@@ -97,12 +97,14 @@ export function createRoomChat(context: LiveSessionContext) {
 
   return {
     add,
-    /** Sends a command that applies to everybody in the room. Shows why it failed, unless `quiet`. */
+    /**
+     * Sends a command to everybody in the room, for example to mute one of them. Shows why it failed, unless `quiet`.
+     */
     async sendCommand(type: number, content: string, more: Partial<LiveGroupMessage> = {}, quiet = false): Promise<void> {
-      await sendRoomCommand(id, JSON.stringify(compose(type, content, more)), quiet)
+      await sendCommandToRoom(id, JSON.stringify(compose(type, content, more)), quiet)
     },
     receive(from: number, order: number, text: string) {
-      const message = parse(liveGroupMessage, readJson(text))
+      const message = parse(liveGroupMessage, tryParseJson(text))
       if (!message || !sameId(message.roomId, id))
         return
       if (message.type === ROOM_MESSAGE_TYPE.chat || message.type === ROOM_MESSAGE_TYPE.danmaku)
@@ -135,7 +137,7 @@ export function createRoomChat(context: LiveSessionContext) {
         return false
       }
     },
-    /** Only the anchor, managers and members of the two platforms may send danmaku. */
+    /** Whether the user may send danmaku: only the anchor, managers and paying members ("Orvane会员", "Daresk会员") can. */
     canSendDanmaku(): boolean {
       const { kvt_vip_user, qv_vip } = useRoot()
       return isAnchor || state.isManager || Number(kvt_vip_user.autoDays) > 0 || !!qv_vip?.flag

@@ -17,7 +17,7 @@ export interface LiveSessionContext {
   readonly state: { -readonly [Name in keyof RoomState]: RoomState[Name] }
   readonly devices: LiveDevices
   readonly effects: Emitter<EffectEvents>
-  /** Effects that run until the live session ends */
+  /** Holds the watchers that stop when the live session ends */
   readonly scope: EffectScope
   every: (ms: number, work: () => unknown) => void
   after: (ms: number, work: () => unknown) => void

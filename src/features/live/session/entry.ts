@@ -18,12 +18,12 @@ interface SessionParts {
   media: SessionMedia
   /** Asks the live room server to admit the user; has no effect if the user is in the room already. */
   requestEntry: () => Promise<RoomEntrance>
-  /** Called when the anchor's room was ended by somebody else */
+  /** Called on the anchor's device when the room has ended without the anchor's doing */
   onClosed: () => unknown
 }
 
-/** Joining a room, and rejoining it after a lost connection */
-export function createRoomEntry(context: LiveSessionContext, { seats, audience, moderation, media, requestEntry, onClosed }: SessionParts) {
+/** Creates the functions that join a room, and rejoin it after a lost connection. */
+export function createRoomJoiner(context: LiveSessionContext, { seats, audience, moderation, media, requestEntry, onClosed }: SessionParts) {
   const { id, me, isAnchor, state, isOpen, end } = context
 
   function applyRoomInfo(info: ImRoomInfo): RoomExtend | undefined {
@@ -69,8 +69,7 @@ export function createRoomEntry(context: LiveSessionContext, { seats, audience, 
       return
     const extension = applyRoomInfo(info)
     state.isAnchorMuted = !!extension?.isBanMute
-    // Rooms with a password have their own page for it. Until the user has entered the password, the server doesn't
-    // return `extend`.
+    // The server returns no `extend` until the user has entered the room's password, which a separate page asks for.
     if (info.viewAuthority === ROOM_VISIBILITY.password && !extension)
       return end({ by: 'password' })
     api.getImUserInfo(id, me.id, true).then(({ data }) => state.isSuper = data.isSuperUser, () => {})
@@ -99,11 +98,11 @@ export function createRoomEntry(context: LiveSessionContext, { seats, audience, 
       handleRefusal(error)
     }),
     async rejoin(): Promise<void> {
-      const entrance = state.phase === 'in' ? await seats.whenCalm(enterWithRetry) : undefined
+      const entrance = state.phase === 'in' ? await seats.fetchUntilStable(enterWithRetry) : undefined
       if (!entrance || !isOpen())
         return
       applyEntrance(entrance)
-      // The anchor's own settings are newer than the server's record.
+      // The anchor's device has the latest settings; the server's record may be older.
       if (!isAnchor)
         await reloadRoomInfo().catch(error => console.debug('record', error))
     },

@@ -8,19 +8,19 @@ import { toast } from '@/frame/overlays'
 import { getAvatar } from '@/store/avatars'
 import { LIVE_ROOM_HEARTBEAT_MS } from '@/wire/roomEngine'
 import { LiveDevices } from '../devices'
-import { endBroadcast } from '../endBroadcast'
-import { connectToRoomEngine } from '../engine/connection'
-import { gifts, loadGifts } from '../gifts'
-import { createAudience } from './audience'
+import { endOwnBroadcast } from '../endOwnBroadcast'
+import { connectToLiveRoomServer } from '../engine/connection'
+import { gifts, loadGiftsAndAccount } from '../gifts'
+import { createAudienceActivity } from './audience'
 import { createRoomChat } from './chat'
 import { createLiveSessionContext } from './context'
-import { createRoomEntry } from './entry'
+import { createRoomJoiner } from './entry'
 import { createModeration } from './moderation'
 import { createRoomMedia } from './roomMedia'
 import { createRoomSeats } from './seats'
 
 export interface LiveSessionOptions {
-  /** A super user who watches without being listed among the viewers */
+  /** Watches without being listed among the viewers; for super users only */
   isHidden?: boolean
   /** Devices that the anchor has opened before starting the broadcast */
   devices?: LiveDevices
@@ -44,14 +44,14 @@ export function joinLiveRoom(id: number, { isHidden, devices = new LiveDevices()
   const { chat, seats, audience, moderation, media } = scope.run(() => {
     const chat = createRoomChat(context)
     watchEffect(() => state.canSendDanmaku = chat.canSendDanmaku())
-    return { chat, media: createRoomMedia(context, { signal, renewTicket: async () => (await requestEntry()).ticket }), seats: createRoomSeats(context, chat), audience: createAudience(context, chat), moderation: createModeration(context, chat) }
+    return { chat, media: createRoomMedia(context, { signal, renewTicket: async () => (await requestEntry()).ticket }), seats: createRoomSeats(context, chat), audience: createAudienceActivity(context, chat), moderation: createModeration(context, chat) }
   })!
-  const entry = createRoomEntry(context, { seats, audience, moderation, media, requestEntry, onClosed })
+  const entry = createRoomJoiner(context, { seats, audience, moderation, media, requestEntry, onClosed })
 
   const name = me.name || '匿名用户'
   const ownPresence = () => ({ roomId: String(id), name, grade: gifts.account?.grade ?? 0, isHiding: isHidden === undefined ? undefined : String(Number(isHidden)) })
 
-  const connection = connectToRoomEngine({
+  const connection = connectToLiveRoomServer({
     received: message => message.roomId === id && isOpen() && receive(message),
     connected() {
       if (isOpen() && !isAnchor)
@@ -67,7 +67,7 @@ export function joinLiveRoom(id: number, { isHidden, devices = new LiveDevices()
     connection.send(presence)
   }
   context.every(LIVE_ROOM_HEARTBEAT_MS, () => sendPresence({ type: 3, data: { roomId: String(id), type: isAnchor ? 1 : 0, imGrade: gifts.account?.grade ?? 0, userName: name } }))
-  // Viewers and followers are reported on the message channel: reloads them after its connection was lost.
+  // The message channel reports who joins and leaves: after its connection was lost, gets the current state.
   const stopListening = [
     onAppEvent('channelConnected', entry.rejoin),
     onAppEvent('eachOther', uid => uid === id && audience.updateFollowing()),
@@ -79,9 +79,9 @@ export function joinLiveRoom(id: number, { isHidden, devices = new LiveDevices()
       return
     if (!isAnchor)
       sendPresence({ type: 2, data: ownPresence() })
-    // If the anchor only disconnected, an empty room would stay live.
+    // An anchor who leaves must also end the room: otherwise it would stay live without its anchor.
     else if (reason.by === 'user' && !isEnding)
-      endBroadcast(state.info?.roomCode, true).catch(error => console.debug('end', error))
+      endOwnBroadcast(state.info?.roomCode, true).catch(error => console.debug('end', error))
     state.end = reason
     state.phase = reason.by === 'user' || reason.by === 'elsewhere' || reason.by === 'anchor' ? 'left' : 'ended'
     stopListening.forEach(stop => stop())
@@ -98,13 +98,16 @@ export function joinLiveRoom(id: number, { isHidden, devices = new LiveDevices()
     state.picture = undefined
   }
 
-  /** Somebody else has ended the anchor's room; its statistics are available all the same. */
+  /**
+   * Ends the anchor's live session after the server or a super user has ended the room. Its statistics are available
+   * all the same.
+   */
   async function onClosed(): Promise<void> {
     if (isEnding)
       return
     toast('您的直播已被结束')
     stopPublishing()
-    const figures = await endBroadcast(state.info?.roomCode, true).catch(() => undefined)
+    const figures = await endOwnBroadcast(state.info?.roomCode, true).catch(() => undefined)
     end({ by: 'anchor', figures })
   }
 
@@ -129,7 +132,7 @@ export function joinLiveRoom(id: number, { isHidden, devices = new LiveDevices()
     }
   }
 
-  loadGifts(true)
+  loadGiftsAndAccount(true)
   entry.enter()
 
   return {

@@ -7,14 +7,14 @@ import { toast } from '@/frame/overlays'
 import { ROOM_MESSAGE_TYPE } from '@/wire/roomEngine'
 
 /**
- * The user's microphone while on a seat. What the user and the others see as "muted" always follows what the device
- * really does.
+ * Controls the user's microphone while on a seat. What the user and the others see as "muted" always follows what the
+ * device really does.
  */
 export function createSeatMicrophone(context: LiveSessionContext, chat: RoomChat) {
   const { me, state, devices } = context
-  /** Sends changes of the seat one after the other. */
+  /** Runs changes of the seat and its microphone one after the other. */
   const enqueue = createQueue()
-  /** The user's seat, as in the server's list */
+  /** The user's seat as in the server's list; undefined without a seat */
   const seat = shallowRef<{ isMuted: boolean }>()
 
   watchEffect(() => {
@@ -37,8 +37,8 @@ export function createSeatMicrophone(context: LiveSessionContext, chat: RoomChat
 
   return {
     /**
-     * Applies the user's seat from the server's list. `opens`: the user asked for this seat and has just got it, so the
-     * microphone is switched on.
+     * Applies the user's seat from the server's list. `opens`: whether to switch on the microphone, because the user
+     * asked for this seat and has just got it.
      */
     updateSeat(own: { isMuted: boolean, isBanned: boolean }, opens = false) {
       seat.value = own

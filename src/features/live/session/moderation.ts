@@ -5,13 +5,13 @@ import type { RoomExtend } from '@/wire/live'
 import { watch } from 'vue'
 import * as api from '@/api/live'
 import { createQueue } from '@/common/flow/createQueue'
-import { readJson } from '@/common/json'
+import { tryParseJson } from '@/common/json'
 import { parse } from '@/common/schema'
 import { getAvatar } from '@/store/avatars'
 import { roomExtend, STREAM_SOURCE } from '@/wire/live'
 import { CHAT_BAN_S, ROOM_MESSAGE_TYPE } from '@/wire/roomEngine'
 
-/** Managers, bans, and the room's settings */
+/** Creates the part of a live session for managers, bans and the room's settings. */
 export function createModeration(context: LiveSessionContext, chat: RoomChat) {
   const { id, me, isAnchor, state, devices } = context
   const enqueue = createQueue()
@@ -44,7 +44,7 @@ export function createModeration(context: LiveSessionContext, chat: RoomChat) {
     async setDirection(direction) {
       await devices.setDirection(direction)
       await updateExtension({ direction })
-      // Set last, so that the anchor can choose it again if notifying the viewers fails.
+      // Changes the state last, so that the anchor can choose the same direction again if notifying the viewers fails.
       await chat.sendCommand(ROOM_MESSAGE_TYPE.direction, String(direction))
       state.direction = direction
     },
@@ -64,9 +64,9 @@ export function createModeration(context: LiveSessionContext, chat: RoomChat) {
 
   return {
     work,
-    /** Parses the `extend` text of the room's record. */
+    /** Parses the room's settings from the `extend` text of its record, and keeps them for later changes. */
     readExtension(text: string): RoomExtend | undefined {
-      extension = parse(roomExtend, readJson(text))
+      extension = parse(roomExtend, tryParseJson(text))
       return extension
     },
   }

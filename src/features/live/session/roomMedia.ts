@@ -6,8 +6,8 @@ import { siteinfo } from '@/config/siteinfo'
 import { useSpeaking } from '@/features/media/speaking'
 import { useUser } from '@/store/user'
 import { ROOM_TYPE } from '@/wire/live'
-import { openVideoBroadcast } from '../engine/videoBroadcast'
-import { playTracks } from './playTracks'
+import { createVideoFileMedia } from '../engine/videoFileMedia'
+import { playSoundTracks } from './playSoundTracks'
 
 /** How long the anchor's picture may take to arrive before the anchor is shown as away */
 const PICTURE_TIMEOUT_MS = 6000
@@ -17,12 +17,15 @@ interface ServerAccess {
   renewTicket: () => Promise<string>
 }
 
-/** Connects to the sound and picture of a room, plays the sound and puts the anchor's picture into the state. */
+/**
+ * Creates the part of a live session for sound and picture: `open` connects to them, plays the sound and puts the
+ * anchor's picture into the state.
+ */
 export function createRoomMedia(context: LiveSessionContext, server: ServerAccess) {
   const { id, me, isAnchor, state, devices, scope } = context
   let media: RoomMedia | undefined
 
-  /** Updates the anchor's picture in the state, and whether the anchor is away. */
+  /** Keeps the anchor's picture in the state up to date, and whether the anchor is away. */
   function trackAnchorPicture({ participants }: RoomMedia, isVoice: boolean): void {
     watchEffect(() => {
       const { media: own } = devices
@@ -46,11 +49,11 @@ export function createRoomMedia(context: LiveSessionContext, server: ServerAcces
     }, { immediate: true })
   }
 
-  /** Plays the room's sound, also while other pages cover the room, but not during a call. */
+  /** Plays the room's sound, also while other pages cover the room, but not during a call. Detects who is speaking. */
   function playSound({ participants }: RoomMedia): void {
     const user = useUser()
     const inCall = () => user.onLine && !isAnchor && state.ownSeat !== 'taken'
-    playTracks(() => inCall() ? [] : [...participants].flatMap(([userId, { sound }]) => sound && userId !== me.id ? [sound] : []))
+    playSoundTracks(() => inCall() ? [] : [...participants].flatMap(([userId, { sound }]) => sound && userId !== me.id ? [sound] : []))
     state.speaking = useSpeaking(() => new Map([
       ...[...participants].map(([userId, { sound }]) => [userId, sound] as const),
       [me.id, state.ownMicrophone === 'open' ? devices.media.sound : undefined] as const,
@@ -59,7 +62,7 @@ export function createRoomMedia(context: LiveSessionContext, server: ServerAcces
 
   async function connect({ ticket, film }: RoomEntrance): Promise<RoomMedia | undefined> {
     if (film)
-      return openVideoBroadcast(film, id)
+      return createVideoFileMedia(film, id)
     const open = siteinfo.livekit_host ? (await import('../engine/mediaServer')).openMediaServerConnection : (await import('../engine/mesh')).openMeshConnections
     return context.isOpen() ? open({ roomId: id, me: me.id, own: devices.media, hasPicture: state.info?.type === ROOM_TYPE.video, ticket, ...server }) : undefined
   }

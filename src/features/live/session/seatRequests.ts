@@ -1,7 +1,7 @@
 import type { Room, SeatApplication } from '../room'
 import type { LiveSessionContext } from './context'
 import type { LiveServerMessage, RoomEntrance, SeatRequest } from '@/wire/roomEngine'
-import { isUnanswered } from '@/api/client'
+import { isNoResponseError } from '@/api/client'
 import * as engine from '@/api/roomEngine'
 import { sameId } from '@/common/ids'
 import { setFollowed } from '@/features/dynamics/follow'
@@ -11,11 +11,11 @@ import { toast } from '@/frame/overlays'
 
 type RequestResult = Extract<LiveServerMessage, { hear: 'settled' }>
 
-/** Applications for a seat and invitations to one */
+/** Creates the part of a live session that handles applications for a seat and invitations to one. */
 export function createSeatRequests(context: LiveSessionContext) {
   const { id, me, state } = context
   /** Id of the invitation that the user has accepted. The new seat may appear before the response arrives, or without one. */
-  let accepted: string | undefined
+  let acceptedInvitationId: string | undefined
   let seenIds = new Set<string>()
   /** Increases with every event and request: a response requested before the latest change is outdated. */
   let changeCount = 0
@@ -43,8 +43,8 @@ export function createSeatRequests(context: LiveSessionContext) {
     showApplications(state.applications.filter(({ requestId }) => requestId !== removedId))
     if (state.invitation?.requestId === removedId)
       state.invitation = undefined
-    if (accepted === removedId)
-      accepted = undefined
+    if (acceptedInvitationId === removedId)
+      acceptedInvitationId = undefined
   }
 
   function showResult({ result, requestAction, userName }: RequestResult) {
@@ -101,13 +101,13 @@ export function createSeatRequests(context: LiveSessionContext) {
       // Without a free microphone the invitation stays open; it isn't declined.
       if (isAccepted && !await ensureMicrophoneAvailable())
         return showAgain()
-      accepted = isAccepted ? invitation.requestId : undefined
+      acceptedInvitationId = isAccepted ? invitation.requestId : undefined
       try {
         await engine.responseRemoteRequest(id, invitation.requestId, isAccepted)
       }
       catch (error) {
         // Accepted, but no response came: shows the invitation again. If the server refused, it's no longer valid.
-        if (isAccepted && isUnanswered(error))
+        if (isAccepted && isNoResponseError(error))
           showAgain()
         else if (state.invitation === invitation)
           state.invitation = undefined
@@ -123,7 +123,7 @@ export function createSeatRequests(context: LiveSessionContext) {
       const before = state.applications
       const { data } = await engine.getSeatApplicationList(id)
       // Applications that arrived during the request may be missing from its response.
-      const newer = state.applications.filter(one => !before.includes(one) && !data.some(({ requestId }) => requestId === one.requestId))
+      const newer = state.applications.filter(application => !before.includes(application) && !data.some(({ requestId }) => requestId === application.requestId))
       const applications = [...data.map(toApplication), ...newer]
       seenIds = new Set(applications.map(({ requestId }) => requestId))
       showApplications(applications)
@@ -146,8 +146,8 @@ export function createSeatRequests(context: LiveSessionContext) {
      * accepted an invitation.
      */
     finishRequests(): boolean {
-      const wasRequested = state.ownSeat === 'applied' || accepted !== undefined
-      accepted = undefined
+      const wasRequested = state.ownSeat === 'applied' || acceptedInvitationId !== undefined
+      acceptedInvitationId = undefined
       state.invitation = undefined
       return wasRequested
     },

@@ -3,14 +3,17 @@ import type { RoomChat } from './chat'
 import type { LiveSessionContext } from './context'
 import type { LiveServerMessage, RoomEntrance, SeatList } from '@/wire/roomEngine'
 import * as engine from '@/api/roomEngine'
-import { cleanName } from '@/common/untrusted'
+import { removeDirectionMarks } from '@/common/untrusted'
 import { toast } from '@/frame/overlays'
 import { useUser } from '@/store/user'
 import { ROOM_MESSAGE_TYPE } from '@/wire/roomEngine'
 import { createSeatMicrophone } from './microphone'
 import { createSeatRequests } from './seatRequests'
 
-/** The seats of a room. The server's list is authoritative; microphone and requests follow it. */
+/**
+ * Creates the part of a live session that manages the seats. The server's list is authoritative; microphone and
+ * requests follow it.
+ */
 export function createRoomSeats(context: LiveSessionContext, chat: RoomChat) {
   const { id, me, isAnchor, state } = context
   const microphone = createSeatMicrophone(context, chat)
@@ -31,7 +34,7 @@ export function createRoomSeats(context: LiveSessionContext, chat: RoomChat) {
     state.seats = seats.filter(({ userId }) => userId !== id).map((seat): RoomSeat => ({ ...seat, isBanMute: seat.isBanned || seat.isMuted }))
     const own = seats.find(({ userId }) => userId === me.id)
     if (own && !isAnchor && state.ownSeat !== 'taken') {
-      // The microphone opens only if the user asked for the seat, and not during a call, which the room would hear.
+      // The microphone opens only if the user asked for the seat, and not during a call: the room would hear it.
       const opens = requests.finishRequests() && !useUser().onLine
       state.ownSeat = 'taken'
       microphone.updateSeat(own, opens)
@@ -65,7 +68,7 @@ export function createRoomSeats(context: LiveSessionContext, chat: RoomChat) {
 
   return {
     work,
-    whenCalm: requests.fetchUntilStable,
+    fetchUntilStable: requests.fetchUntilStable,
     /** Applies the server's state after joining or rejoining. */
     applyEntrance(entrance: RoomEntrance) {
       const hadSeat = state.ownSeat === 'taken'
@@ -79,7 +82,7 @@ export function createRoomSeats(context: LiveSessionContext, chat: RoomChat) {
         return requests.receive(message)
       applySeatList(message.list)
       if (message.left)
-        toast(`${cleanName(message.left)}下麦`)
+        toast(`${removeDirectionMarks(message.left)}下麦`)
     },
   }
 }

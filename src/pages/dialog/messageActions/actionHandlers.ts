@@ -1,4 +1,4 @@
-import type { ChatHeader } from '../window/header'
+import type { ChatPeerAndRights } from '../window/chatPeerAndRights'
 import type { ActionName } from './menuEntries'
 import type { MessageSelection } from '@/components/chat/selection'
 import type { MessageKey } from '@/data/messages/messageKey'
@@ -6,35 +6,35 @@ import type { MessageRow, MessageWithFile } from '@/data/types'
 import { shallowReactive } from 'vue'
 import { voiceTransitionText } from '@/api/message'
 import { collect } from '@/api/note'
-import { readFields } from '@/common/schema'
+import { parseJsonFields } from '@/common/schema'
 import { siteinfo } from '@/config/siteinfo'
-import { createChatKey } from '@/data/chats/chatKind'
-import { displayedTextOf } from '@/data/content/messageKinds'
-import { getMsgs } from '@/data/messages/history'
+import { createChatKey } from '@/data/chats/chatKey'
+import { stripMessageMarkup } from '@/data/content/messageKinds'
+import { findMessagesWhere } from '@/data/messages/history'
 import { messageKeyOf } from '@/data/messages/messageKey'
-import { recallMessage, removeMessages } from '@/features/chats/removeMessages'
+import { deleteMessagesLocally, recallMessage } from '@/features/chats/deleteAndRecall'
 import { forward } from '@/features/forwarding/forward'
-import { canForward, createChatRecord, toForwardedMessage } from '@/features/forwarding/forwardedMessages'
+import { canForward, convertForForwarding, createChatRecord } from '@/features/forwarding/forwardedMessages'
 import { PERMISSION_CARD_INDEX, withPermission } from '@/frame/above/permissions'
 import { copy } from '@/frame/core'
 import { confirm, hint_text, showActionSheet, toast, withLoadingMask } from '@/frame/overlays'
-import { showFailure } from '@/frame/submit'
+import { ensureErrorShown } from '@/frame/submit'
 import { saveVideo } from '@/platform/album'
 import { useUser } from '@/store/user'
 
-/** Limit for merged forwarding: larger records take long to load and to send. */
+/** At most this many messages can be forwarded as one chat record: larger records take long to load and to send. */
 const MAX_MERGED_MESSAGES = 100
 const CANNOT_FORWARD_TEXT = '通知、红包、通话和没有发送出去的文件不能转发。'
 
-export function useActionHandlers({ peer, action, isGroup, publicName }: ChatHeader, { isCheckMore, selected, end }: MessageSelection, cite: (row: MessageRow) => void) {
+export function useMessageActionHandlers({ peer, action, isGroup, publicName }: ChatPeerAndRights, { isCheckMore, selected, end }: MessageSelection, cite: (row: MessageRow) => void) {
   const chat = createChatKey(peer, action)
-  /** Transcripts of voice messages, cached while the window is open */
+  /** Transcripts of voice messages that the user has requested, until the chat is closed */
   const convertText = shallowReactive(new Map<MessageKey, string>())
 
   const confirmRemoval = () => confirm('确认删除？', { confirmText: '删除', danger: true })
 
   async function saveToAlbum({ content }: MessageRow) {
-    const { video = '' } = readFields(content, { video: 'text' }) ?? {}
+    const { video = '' } = parseJsonFields(content, { video: 'text' }) ?? {}
     await withPermission(PERMISSION_CARD_INDEX.photos, async () => {
       const saved = saveVideo(siteinfo.baseUrl + siteinfo.chatImage + encodeURIComponent(video), video)
       await withLoadingMask('保存中...', saved).then(() => toast('已保存到相册', 'success'), () => hint_text('保存失败，请重试'))
@@ -50,15 +50,15 @@ export function useActionHandlers({ peer, action, isGroup, publicName }: ChatHea
   }
 
   const actions: Record<ActionName, (row: MessageWithFile) => unknown> = {
-    copy: row => copy(displayedTextOf(row), '已复制到粘贴板'),
+    copy: row => copy(stripMessageMarkup(row), '已复制到粘贴板'),
     async remove(row) {
       if (await confirmRemoval())
-        await removeMessages([row], chat)
+        await deleteMessagesLocally([row], chat)
     },
-    forward: row => forward(toForwardedMessage(row)),
+    forward: row => forward(convertForForwarding(row)),
     recall: row => recallMessage(row, chat, action),
     async collect(row) {
-      await collect({ format: row.format, content: toForwardedMessage(row).content, extra: JSON.stringify({ subtitle: row.name }) })
+      await collect({ format: row.format, content: convertForForwarding(row).content, extra: JSON.stringify({ subtitle: row.name }) })
       toast('收藏成功', 'success')
     },
     check: () => isCheckMore.value = true,
@@ -67,14 +67,17 @@ export function useActionHandlers({ peer, action, isGroup, publicName }: ChatHea
     cite,
   }
 
-  /** Reads the selected messages again, because some may have been recalled. Oldest first. */
+  /**
+   * Reads the selected messages again from the database, because some may have been recalled since. Returns the oldest
+   * first.
+   */
   async function readSelected(): Promise<MessageWithFile[]> {
-    return (await getMsgs({ id: { in: [...selected.values()].map(({ id }) => id) } })).reverse()
+    return (await findMessagesWhere({ id: { in: [...selected.values()].map(({ id }) => id) } })).reverse()
   }
 
   const ensureAnySelected = () => selected.size > 0 || (toast('请先选择消息哦！'), false)
 
-  async function forwardTicked() {
+  async function forwardSelected() {
     if (!ensureAnySelected())
       return
     const choice = await showActionSheet(['逐条转发', '合并转发'])
@@ -90,16 +93,16 @@ export function useActionHandlers({ peer, action, isGroup, publicName }: ChatHea
     if (merged && rows.length > MAX_MERGED_MESSAGES)
       return toast(`合并转发最多${MAX_MERGED_MESSAGES}条消息`)
     const titleName = isGroup ? '群聊' : `${useUser().user!.name}与${publicName.value}`
-    if (await forward(merged ? createChatRecord(rows, titleName) : rows.map(toForwardedMessage)))
+    if (await forward(merged ? createChatRecord(rows, titleName) : rows.map(convertForForwarding)))
       end()
   }
 
-  async function removeTicked() {
+  async function removeSelected() {
     if (!ensureAnySelected() || !await confirmRemoval())
       return
     const rows = [...selected.values()]
     end()
-    await removeMessages(rows, chat)
+    await deleteMessagesLocally(rows, chat)
   }
 
   const withErrorToast = <Given extends unknown[]>(work: (...given: Given) => unknown) => async (...given: Given) => {
@@ -107,14 +110,14 @@ export function useActionHandlers({ peer, action, isGroup, publicName }: ChatHea
       await work(...given)
     }
     catch (error) {
-      showFailure(error)
+      ensureErrorShown(error)
     }
   }
 
   return {
     act: withErrorToast((name: ActionName, row: MessageWithFile) => actions[name](row)),
-    forwardTicked: withErrorToast(forwardTicked),
-    removeTicked: withErrorToast(removeTicked),
+    forwardSelected: withErrorToast(forwardSelected),
+    removeSelected: withErrorToast(removeSelected),
     convertText,
   }
 }

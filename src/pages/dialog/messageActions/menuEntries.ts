@@ -11,12 +11,12 @@ import ForwardIcon from '~icons/mingcute/share-forward-line'
 import CollectIcon from '~icons/mingcute/star-line'
 import TextIcon from '~icons/mingcute/text-2-line'
 import { hasBubble } from '@/data/content/messageKinds'
-import { isLocalOnly, isOwn } from '@/data/people/authors'
+import { isLocalOnlyMessage, isOwnMessage } from '@/data/people/authors'
 import { canForward } from '@/features/forwarding/forwardedMessages'
 import { formatNameOf } from '@/wire/formats'
-import { ACTION, belongsToCall } from '@/wire/packets'
+import { ACTION, isCallPacket } from '@/wire/packets'
 
-/** The entries of a message's menu, in their order */
+/** All entries that a message's menu can have, in the order in which they are displayed */
 export const MENU_ENTRIES = {
   copy: { btnName: '复制', icon: CopyIcon },
   remove: { btnName: '删除', icon: DeleteIcon },
@@ -34,13 +34,13 @@ export type ActionName = keyof typeof MENU_ENTRIES
 export interface UserRights {
   /** Whether the user owns or manages the group */
   isManaging: boolean
-  /** Whether the user may write in this chat */
+  /** Whether the user may write in this chat, which quoting a message requires */
   canWrite: boolean
 }
 
 /**
- * Cards of app features, such as live rooms. Only their authors may recall them, and nobody can save them as
- * favourites.
+ * Messages that are cards of app features, such as live rooms. Only their author can recall them, and only in a chat
+ * between two people. Nobody can save them as favourites.
  */
 const FEATURE_CARDS = new Set<FormatName | undefined>(['liveRoom', 'merchant', 'charity', 'wheel', 'dynamic', 'hotel', 'idleGoods', 'foreshow'])
 const NOT_COLLECTABLE = new Set<FormatName | undefined>(['account', 'person', 'emoticon', 'voice'])
@@ -48,22 +48,22 @@ const NOT_COLLECTABLE = new Set<FormatName | undefined>(['account', 'person', 'e
 /** Returns the entries for a message, in the order of the menu; none if the message has no menu. */
 export function menuEntriesFor(row: MessageRow, { isManaging, canWrite }: UserRights): ActionName[] {
   const kind = formatNameOf(row.format)
-  const own = isOwn(row)
-  const call = belongsToCall(row)
+  const isAuthor = isOwnMessage(row)
+  const isCall = isCallPacket(row)
   if (row.action === ACTION.systemNotice || kind === 'redPacket' || !hasBubble(row))
     return []
-  // Messages that the server doesn't have can't be recalled or quoted.
-  const sent = !isLocalOnly(row)
+  // A message that the server doesn't have can't be recalled, quoted or transcribed.
+  const isOnServer = !isLocalOnlyMessage(row)
   const entries: Record<ActionName, boolean> = {
-    copy: kind === 'text' && !call,
+    copy: kind === 'text' && !isCall,
     remove: true,
     forward: canForward(row),
-    recall: sent && kind !== 'voice' && (FEATURE_CARDS.has(kind) ? own && row.type === 'chat' : own || (isManaging && row.type === 'group')),
+    recall: isOnServer && kind !== 'voice' && (FEATURE_CARDS.has(kind) ? isAuthor && row.type === 'chat' : isAuthor || (isManaging && row.type === 'group')),
     collect: canForward(row) && !NOT_COLLECTABLE.has(kind) && !FEATURE_CARDS.has(kind),
     check: true,
     download: kind === 'video',
-    convertText: sent && kind === 'voice',
-    cite: sent && canWrite && !call,
+    convertText: isOnServer && kind === 'voice',
+    cite: isOnServer && canWrite && !isCall,
   }
   return (Object.keys(MENU_ENTRIES) as ActionName[]).filter(name => entries[name])
 }

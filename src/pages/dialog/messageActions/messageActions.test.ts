@@ -2,9 +2,9 @@ import type { ActionName } from './menuEntries'
 import type { MessageRow } from '@/data/types'
 import { beforeAll, expect, it } from 'vitest'
 import { signInForTest } from '@/data/testAccount'
-import { createChatRecord, parseChatRecord, toForwardedMessage } from '@/features/forwarding/forwardedMessages'
+import { convertForForwarding, createChatRecord, parseChatRecord } from '@/features/forwarding/forwardedMessages'
 import { MENU_ENTRIES, menuEntriesFor } from './menuEntries'
-import { placeMenu } from './placeMenu'
+import { calculateMenuPosition } from './menuPosition'
 
 beforeAll(() => signInForTest(1, '陈雨'))
 
@@ -48,7 +48,7 @@ it('opens the menu beside the message and within the list', () => {
   const expected: [top: number, height: number, side: string][] = [[60, 40, 'below'], [300, 40, 'above'], [560, 40, 'above'], [-100, 900, 'over'], [-300, 380, 'below']]
   for (const [top, height, side] of expected) {
     for (const left of [140, 380]) {
-      const place = placeMenu({ top, bottom: top + height, left, right: left + 36 }, list, size)
+      const place = calculateMenuPosition({ top, bottom: top + height, left, right: left + 36 }, list, size)
       expect(place.side).toBe(side)
       expect([place.left >= 0, place.left + size.width <= 320, place.top >= 0, place.top + size.height <= 550]).toEqual([true, true, true, true])
       expect(place.pointer).toBeLessThan(size.width)
@@ -65,6 +65,6 @@ it('forwards only the fields that a reader needs', () => {
   expect(parseChatRecord('{"titleName":"x","list":[null,{"name":{"a":1},"format":"1"}]}')!.list).toMatchObject([{ name: '', format: 0 }, { name: '', format: 1 }])
   expect(parseChatRecord(JSON.stringify({ titleName: 'x', list: Array.from({ length: 90_000 }, () => 1) }))!.list.length).toBeLessThan(1000)
   expect([parseChatRecord('{"list":[]}'), parseChatRecord('<b>')]).toEqual([undefined, undefined])
-  expect(toForwardedMessage({ ...inGroup, action: '4', content: '<div>构建&nbsp;失败</div>' }).content).toBe('构建\u00A0失败')
-  expect(toForwardedMessage({ ...row, format: 6, content: '{"title":"文章","link":"https://a.cn"}' }).content).toBe('{"title":"文章","url":"https://a.cn"}')
+  expect(convertForForwarding({ ...inGroup, action: '4', content: '<div>构建&nbsp;失败</div>' }).content).toBe('构建\u00A0失败')
+  expect(convertForForwarding({ ...row, format: 6, content: '{"title":"文章","link":"https://a.cn"}' }).content).toBe('{"title":"文章","url":"https://a.cn"}')
 })

@@ -1,95 +1,101 @@
 import type { Id } from '@/common/ids'
 import type { ChatKey } from '@/data/types'
 import { ref } from 'vue'
-import { uniqueName } from '@/common/ids'
-import { getMsgs } from '@/data/messages/history'
+import { createRandomId } from '@/common/ids'
+import { findMessagesWhere } from '@/data/messages/history'
 import { usePage } from '@/frame/page'
 import { getItem, setItem } from '@/store/cache'
 import { useUser } from '@/store/user'
 
 declare module '@/store/cache' {
   interface StoredValues {
-    /** Unsent texts by chat */
+    /** Unsent texts by chat, which are restored when the chat is opened */
     [drafts: `${Id}_DRAFTS`]: Record<string, string>
     /** Texts that were sent but may not be stored as messages yet, by the message's `uuid` */
     [leaving: `${Id}_LEAVING`]: Record<string, { chat: string, text: string }>
   }
 }
 
-/** Short, because the app may be closed at any time */
+/** Delay between typing and saving the draft. It is short, because the app may be closed at any time. */
 const SAVE_DELAY_MS = 500
 
-/** The `uuid`s of messages that are being stored right now */
+/** The `uuid`s of messages that are being stored right now. Their texts must not be restored as drafts. */
 const beingStored = new Set<string>()
 
-/** Saves unsent text of a chat, and restores it when the chat is opened again. */
-export function useDraft({ type, id }: ChatKey) {
+/**
+ * Saves the unsent text of a chat, and restores it when the chat is opened again. `sendDraft` keeps a sent text until
+ * it is stored as a message.
+ */
+export function useChatDraft({ type, id }: ChatKey) {
   const user = useUser().user!.id
   const chat = `${type} ${id}`
   const drafts = () => getItem(`${user}_DRAFTS`) ?? {}
-  const leaving = () => getItem(`${user}_LEAVING`) ?? {}
+  const textsBeingSent = () => getItem(`${user}_LEAVING`) ?? {}
   let text = drafts()[chat] ?? ''
 
   function save() {
-    const { [chat]: kept = '', ...others } = drafts()
-    if (text !== kept)
+    const { [chat]: savedText = '', ...others } = drafts()
+    if (text !== savedText)
       setItem(`${user}_DRAFTS`, text ? { ...others, [chat]: text } : others)
   }
   const page = usePage()
   page.onHide(save)
 
   let cancelSave = () => {}
-  function write(now: string) {
-    text = now
+  function setDraft(newText: string) {
+    text = newText
     cancelSave()
-    // Clears the draft immediately once the text is sent, in case the app is closed now.
+    // Saves an empty text immediately: if the app is closed now, a text that was just sent must not return as a draft.
     if (text)
       cancelSave = page.after(SAVE_DELAY_MS, save)
     else
       save()
   }
 
-  function removeLeaving(names: string[]) {
-    setItem(`${user}_LEAVING`, Object.fromEntries(Object.entries(leaving()).filter(([name]) => !names.includes(name))))
-    names.forEach(name => beingStored.delete(name))
+  function removeTextsBeingSent(uuids: string[]) {
+    setItem(`${user}_LEAVING`, Object.fromEntries(Object.entries(textsBeingSent()).filter(([name]) => !uuids.includes(name))))
+    uuids.forEach(name => beingStored.delete(name))
   }
 
   /**
-   * Stores a sent text as a message. The text is saved under the message's `uuid` until then: if the app is closed in
-   * between, the next start checks whether the message exists, and otherwise restores the draft.
+   * Stores a sent text as a message. Until then, the text is saved under the message's `uuid`: if the app is closed in
+   * between, opening the chat again checks whether the message exists, and otherwise restores the text as a draft.
    */
-  async function sendDraft(written: string, store: (uuid: string) => Promise<void>): Promise<void> {
-    const uuid = uniqueName()
+  async function sendDraft(sentText: string, storeMessage: (uuid: string) => Promise<void>): Promise<void> {
+    const uuid = createRandomId()
     beingStored.add(uuid)
-    setItem(`${user}_LEAVING`, { ...leaving(), [uuid]: { chat, text: written } })
+    setItem(`${user}_LEAVING`, { ...textsBeingSent(), [uuid]: { chat, text: sentText } })
     try {
-      await store(uuid)
+      await storeMessage(uuid)
     }
     catch (error) {
-      // The page with the text field may be closed already.
-      text = written + text
+      // Puts the text back into the draft and saves it, because the page with the text field may be closed already.
+      text = sentText + text
       save()
       throw error
     }
     finally {
-      removeLeaving([uuid])
+      removeTextsBeingSent([uuid])
     }
   }
 
-  const interrupted = Object.entries(leaving()).filter(([name, one]) => one.chat === chat && !beingStored.has(name))
-  /** False until texts that an earlier run of the app was still sending are either found as messages or restored */
+  const interrupted = Object.entries(textsBeingSent()).filter(([name, one]) => one.chat === chat && !beingStored.has(name))
+  /**
+   * False while checking texts that were being sent when the app was closed: each is either found as a message or
+   * restored as a draft. The text field appears afterwards.
+   */
   const isRestored = ref(!interrupted.length)
   async function restoreInterrupted() {
-    const names = interrupted.map(([name]) => name)
-    const stored = new Set((await getMsgs({ uuid: { in: names } })).map(({ uuid }) => uuid))
+    const uuids = interrupted.map(([name]) => name)
+    const stored = new Set((await findMessagesWhere({ uuid: { in: uuids } })).map(({ uuid }) => uuid))
     text = [...interrupted.filter(([name]) => !stored.has(name)).map(([, one]) => one.text), text].filter(Boolean).join('\n')
     save()
-    removeLeaving(names)
+    removeTextsBeingSent(uuids)
   }
   if (!isRestored.value)
     restoreInterrupted().catch(error => console.error('draft', error)).finally(() => isRestored.value = true)
 
-  /** The initial text of a text field */
+  /** Returns the current draft, for filling the text field when it appears. */
   const draft = () => text
-  return { draft, isRestored, write, sendDraft }
+  return { draft, isRestored, setDraft, sendDraft }
 }

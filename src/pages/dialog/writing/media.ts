@@ -1,7 +1,7 @@
 import type { ChosenFile, FileContent, PictureContent, VideoContent } from '@/features/chats/media'
 import type { OutgoingFile } from '@/features/files/outbox'
-import { getFileType, getImageType, releaseFiles } from '@/common/files'
-import { uniqueName } from '@/common/ids'
+import { getFileType, getImageType, revokeFileUrls } from '@/common/files'
+import { createRandomId } from '@/common/ids'
 import { scaleImage } from '@/common/scaleImage'
 import { camera_album, video_camera_album } from '@/components/pictures/pickers'
 import { CHAT_BUCKET } from '@/features/chats/media'
@@ -9,19 +9,19 @@ import { storeOutgoingFiles } from '@/features/files/outbox'
 import { openPageForResult } from '@/frame/navigation'
 import { toast, withLoadingMask } from '@/frame/overlays'
 import { readPictureSize } from '@/platform/pictureSize'
-import { createPoster } from '@/platform/videos'
+import { createVideoPoster } from '@/platform/videos'
 import { FORMAT } from '@/wire/formats'
 
 const MAX_PICTURES = 9
 const MAX_VIDEO_S = 61
-/** For pictures that this device can't read */
+/** Width and height to send with a picture whose size this device can't read */
 const FALLBACK_SIZE = { width: 480, height: 480 }
 
 /**
- * Saves files for upload before their message is displayed, so that they survive a restart. Returns false if the
- * storage is full.
+ * Saves files on this device for upload before their message is displayed, so that they survive a restart. If the
+ * storage is full, shows a toast and returns false.
  */
-export async function saveForUpload(files: OutgoingFile[]): Promise<boolean> {
+export async function ensureSavedForUpload(files: OutgoingFile[]): Promise<boolean> {
   try {
     await storeOutgoingFiles(files)
     return true
@@ -33,23 +33,26 @@ export async function saveForUpload(files: OutgoingFile[]): Promise<boolean> {
   }
 }
 
-/** Sends pictures, videos and files. Each message appears immediately and is uploaded in the background. */
+/**
+ * Returns functions that let the user choose pictures, a video or a file, and send them. Each message appears
+ * immediately and is uploaded in the background.
+ */
 export function createMediaSenders(send: (format: number, content: string) => Promise<void>) {
   async function sendPictures() {
     const picked = await camera_album(2, MAX_PICTURES)
     const sizes = await Promise.all(picked.map(({ url }) => readPictureSize(url)))
-    releaseFiles(picked)
+    revokeFileUrls(picked)
     const pictures = picked.map(({ file, name }, at) => {
       const [ending] = getImageType(name)
-      const image = uniqueName() + ending
+      const image = createRandomId() + ending
       const { width, height } = sizes[at] ?? FALLBACK_SIZE
       const small = scaleImage(width, height)
-      const thumb = sizes[at] ? uniqueName() + ending : image
+      const thumb = sizes[at] ? createRandomId() + ending : image
       const content: PictureContent = { bucket: CHAT_BUCKET, image, oh: height, ow: width, th: small.height, tw: small.width, thumb }
       const outgoing: OutgoingFile = { name: image, file, picture: true, copy: sizes[at] && { name: thumb, ...small } }
       return { content, outgoing }
     })
-    if (!await saveForUpload(pictures.map(({ outgoing }) => outgoing)))
+    if (!await ensureSavedForUpload(pictures.map(({ outgoing }) => outgoing)))
       return
     for (const { content } of pictures)
       await send(FORMAT.picture, JSON.stringify(content))
@@ -63,13 +66,13 @@ export function createMediaSenders(send: (format: number, content: string) => Pr
     const duration = Math.round(picked.duration)
     if (duration > MAX_VIDEO_S)
       return toast(`上传视频不能超过${MAX_VIDEO_S}秒！`)
-    const video = `${uniqueName()}.mp4`
-    const image = `${uniqueName()}.png`
+    const video = `${createRandomId()}.mp4`
+    const image = `${createRandomId()}.png`
     const prepared = await withLoadingMask('视频处理中', (async () => {
       // If no poster can be created, the video is sent without one.
-      const poster = await createPoster(url).catch(error => console.debug('poster', error))
-      releaseFiles([picked])
-      return { poster, done: await saveForUpload([...poster ? [{ name: image, file: poster, stays: true }] : [], { name: video, file }]) }
+      const poster = await createVideoPoster(url).catch(error => console.debug('poster', error))
+      revokeFileUrls([picked])
+      return { poster, done: await ensureSavedForUpload([...poster ? [{ name: image, file: poster, stays: true }] : [], { name: video, file }]) }
     })())
     if (!prepared.done)
       return
@@ -95,9 +98,10 @@ export function createMediaSenders(send: (format: number, content: string) => Pr
       return send(FORMAT.file, JSON.stringify({ bucket, file, name, size }))
     }
     const { file, file: { name, size } } = chosen
-    const content: FileContent = { bucket: CHAT_BUCKET, file: uniqueName() + getFileType(name), name, size }
-    // Pictures sent as files aren't displayed, so their size isn't checked. `slice` removes the picture type.
-    if (await withLoadingMask('文件上传中...', saveForUpload([{ name: content.file, file: file.type.startsWith('image/') ? file.slice() : file }])))
+    const content: FileContent = { bucket: CHAT_BUCKET, file: createRandomId() + getFileType(name), name, size }
+    // `slice` removes the file's type: the server limits the size of pictures, but pictures sent as files aren't
+    // displayed.
+    if (await withLoadingMask('文件上传中...', ensureSavedForUpload([{ name: content.file, file: file.type.startsWith('image/') ? file.slice() : file }])))
       await send(FORMAT.file, JSON.stringify(content))
   }
 

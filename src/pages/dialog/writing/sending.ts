@@ -1,30 +1,36 @@
-import type { ChatHeader } from '../window/header'
+import type { ChatPeerAndRights } from '../window/chatPeerAndRights'
 import type { ChatHistoryState } from '@/components/chat/useChatHistory'
 import type { GroupRobotRow, MessageRow, MessageWithFile } from '@/data/types'
 import type { PostedMessage } from '@/features/chats/postMessage'
 import type { MessageTitle } from '@/wire/packet'
 import { shallowRef } from 'vue'
-import { uniqueName } from '@/common/ids'
+import { createRandomId } from '@/common/ids'
 import { serverNow } from '@/common/time/serverTime'
-import { clearWhenRecalled } from '@/data/messages/clearWhenRecalled'
-import { createOwnMessage } from '@/data/messages/messageRow'
+import { clearRefWhenMessageRemoved } from '@/data/messages/clearRefWhenMessageRemoved'
+import { createOwnMessageRow } from '@/data/messages/messageRow'
 import { insertMessage } from '@/data/messages/messages'
 import { postMessage, timeOfLastSentMessage } from '@/features/chats/postMessage'
 import { toast } from '@/frame/overlays'
 import { setItem } from '@/store/cache'
 import { useUser } from '@/store/user'
 
-/** Sends messages: each is stored and displayed first, and then sent to the server. */
-export function useMessageSending({ peer, action, isGroup, reply, muted, publicName, userName, userType }: ChatHeader, history: ChatHistoryState) {
+/**
+ * Sends messages of any format: each is stored on this device, displayed and sent to the server. Also sends failed ones
+ * again.
+ */
+export function useOptimisticSending({ peer, action, isGroup, peerDetails, muted, publicName, userName, userType }: ChatPeerAndRights, history: ChatHistoryState) {
   const me = useUser().user!
-  /** The message that the next one quotes */
+  /** The message that the user quotes in the next message */
   const quoted = shallowRef<MessageRow>()
-  clearWhenRecalled(quoted, row => row)
-  /** The group robot that the next text addresses */
+  clearRefWhenMessageRemoved(quoted, row => row)
+  /** The group robot to which the next message is addressed */
   const robot = shallowRef<GroupRobotRow>()
 
   let lastTime = 0
-  /** Keeps new messages below all others, even if the phone's clock is slow. */
+  /**
+   * Returns the time for a new message: later than all others in the chat, even if the phone's clock is slow, so that
+   * it appears below them.
+   */
   function nextTimestamp(): number {
     lastTime = Math.max(serverNow(), ...[history.newestTime(), timeOfLastSentMessage(), lastTime].map(time => time + 1))
     return lastTime
@@ -42,9 +48,9 @@ export function useMessageSending({ peer, action, isGroup, reply, muted, publicN
 
   const post = (row: PostedMessage) => postMessage(row).catch(error => console.error('sending', error))
 
-  /** Resolves when the message is stored and displayed, without waiting for the server. */
-  async function send(format: number, content: string, uuid = uniqueName()) {
-    const row = createOwnMessage({
+  /** Sends a message. Resolves when it is stored and displayed, without waiting for the server. */
+  async function send(format: number, content: string, uuid = createRandomId()) {
+    const row = createOwnMessageRow({
       action,
       sender: isGroup ? peer : me.id,
       receiver: isGroup ? me.id : peer,
@@ -65,16 +71,17 @@ export function useMessageSending({ peer, action, isGroup, reply, muted, publicN
       robot.value ??= previousRobot
       throw error
     })
-    // Sent before it is displayed, because rendering takes longer than sending.
+    // Starts sending before displaying the message, because rendering would delay the request.
     post({ ...row, id })
     history.showNewOwnMessage(row)
     setItem('isBlackTipShow', false)
-    // The window may be closed now. An error here must not put the sent text back into the field.
+    // The message is stored now. If displaying it fails, for example because the chat was closed, the sent text must
+    // not return to the text field.
     history.showStoredMessage(id).catch(error => console.debug('sent', error))
   }
 
   function resend(row: MessageWithFile) {
-    if (isGroup && (reply.value.remove === 1 || muted.value))
+    if (isGroup && (peerDetails.value.remove === 1 || muted.value))
       return toast('您已被移出、删除或者禁言')
     setItem('isBlackTipShow', true)
     history.show([{ ...row, loading: 1 }])

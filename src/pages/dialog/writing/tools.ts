@@ -1,4 +1,4 @@
-import type { ChatHeader } from '../window/header'
+import type { ChatPeerAndRights } from '../window/chatPeerAndRights'
 import type { PanelTool } from '@/components/writing/tool'
 import type { CallKind } from '@/features/calls/call'
 import type { PoiPick } from '@/features/map/places'
@@ -23,16 +23,17 @@ interface ToolActions {
 }
 
 /**
- * The tools of a chat for sending pictures, files, places and more, and for calls. `own` replaces the default actions.
+ * Returns the tools below a chat's text field, for sending pictures, files, places and more, and for calls.
+ * `customActions` replaces what some of them do.
  */
-export function useChatTools({ peer, isGroup }: Pick<ChatHeader, 'peer' | 'isGroup'>, send: (format: number, content: string) => Promise<void>, own: Partial<ToolActions> = {}): PanelTool[] {
+export function useChatTools({ peer, isGroup }: Pick<ChatPeerAndRights, 'peer' | 'isGroup'>, send: (format: number, content: string) => Promise<void>, customActions: Partial<ToolActions> = {}): PanelTool[] {
   const { sendFile, ...media } = createMediaSenders(send)
 
   async function call(kind: CallKind) {
-    const { pickGroupCallMembers, callPerson } = await import('@/features/calls/startCall')
-    await (isGroup ? pickGroupCallMembers : callPerson)(peer, kind)
+    const { openGroupCallPicker, callPerson } = await import('@/features/calls/startCall')
+    await (isGroup ? openGroupCallPicker : callPerson)(peer, kind)
   }
-  const open: ToolActions = { ...media, call, ...own }
+  const actions: ToolActions = { ...media, call, ...customActions }
 
   async function sendPlace() {
     const place = await openPageForResult<PoiPick>('/pages/map/map')
@@ -49,10 +50,10 @@ export function useChatTools({ peer, isGroup }: Pick<ChatHeader, 'peer' | 'isGro
   }
 
   return [
-    { name: '图片', icon: PictureIcon, open: open.sendPictures },
-    { name: '视频', icon: VideoIcon, open: open.sendVideo },
-    { name: '语音通话', icon: VoiceCallIcon, open: () => open.call('voice') },
-    { name: '视频通话', icon: VideoCallIcon, open: () => open.call('video') },
+    { name: '图片', icon: PictureIcon, open: actions.sendPictures },
+    { name: '视频', icon: VideoIcon, open: actions.sendVideo },
+    { name: '语音通话', icon: VoiceCallIcon, open: () => actions.call('voice') },
+    { name: '视频通话', icon: VideoCallIcon, open: () => actions.call('video') },
     { name: '文件', icon: FileIcon, open: sendFile },
     { name: '位置', icon: PlaceIcon, open: sendPlace },
     { name: '名片', icon: CardIcon, open: sendContactCards },

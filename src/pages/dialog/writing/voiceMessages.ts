@@ -1,12 +1,15 @@
-import { uniqueName } from '@/common/ids'
-import { soundExtension } from '@/platform/recorder'
+import { createRandomId } from '@/common/ids'
+import { getSoundFileExtension } from '@/platform/recorder'
 import { FORMAT } from '@/wire/formats'
-import { saveForUpload } from './media'
+import { ensureSavedForUpload } from './media'
 
-/** Returns a function that sends a recording. The recording is saved first, so that it isn't lost without a network. */
+/**
+ * Returns a function that sends a voice recording. The recording is saved on this device first, so that it isn't lost
+ * without a network.
+ */
 export const createVoiceSender = (send: (format: number, content: string) => Promise<void>) =>
   async (sound: Blob, length: number): Promise<void> => {
-    const file = uniqueName() + soundExtension(sound)
-    if (await saveForUpload([{ name: file, file: sound }]))
+    const file = createRandomId() + getSoundFileExtension(sound)
+    if (await ensureSavedForUpload([{ name: file, file: sound }]))
       await send(FORMAT.voice, JSON.stringify({ file, length }))
   }

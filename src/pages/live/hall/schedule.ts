@@ -8,8 +8,8 @@ export function formatSchedule({ openRoomTime, repeatTime }: Pick<ImRoomForeshow
   return `${days && `每周 ${days}`}${formatTime(openRoomTime, 'hh:MM')}`
 }
 
-/** Creates the chat card for an announcement, with formatted times. */
-export const createForeshowCard = (foreshow: ImRoomForeshow): ForeshowCard & ImRoomForeshow => ({
+/** Returns the card that shares a scheduled broadcast in chats, with its times as text. */
+export const createScheduledBroadcastCard = (foreshow: ImRoomForeshow): ForeshowCard & ImRoomForeshow => ({
   ...foreshow,
   openRoomTime: formatTime(foreshow.openRoomTime, 'hh:MM'),
   expirationTime: formatTime(foreshow.expirationTime, 'yyyy-mm-dd'),

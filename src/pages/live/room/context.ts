@@ -3,7 +3,7 @@ import type { Room, RoomSeat, UserCard } from '@/features/live/room'
 import { computed, inject, provide, shallowReactive, shallowRef, watch } from 'vue'
 import { sameId } from '@/common/ids'
 import { jump_url } from '@/frame/navigation'
-import { showFailure } from '@/frame/submit'
+import { ensureErrorShown } from '@/frame/submit'
 import { useUser } from '@/store/user'
 
 /** The sheets of a live room, with the data that each needs. Only one is open at a time. */
@@ -38,15 +38,15 @@ function createContext(room: Room) {
   }
 
   /** Shows an error to the user instead of throwing it. */
-  const withErrorToast = (work: Promise<unknown>) => work.catch(showFailure)
+  const withErrorToast = (work: Promise<unknown>) => work.catch(ensureErrorShown)
 
   let openCount = 0
   watch(sheet, () => openCount++, { flush: 'sync' })
   /** Opens a sheet once the user's card is loaded, unless another sheet was opened or closed in the meantime. */
   async function openWithCard<Name extends 'person' | 'seat'>(name: Name, userId: number, about: (card: UserCard) => Sheets[Name]): Promise<void> {
-    const own = ++openCount
+    const openingId = ++openCount
     const card = await room.fetchUserCard(userId)
-    if (own === openCount)
+    if (openingId === openCount)
       sheet.value = { name, about: about(card) }
   }
 

@@ -1,11 +1,11 @@
 import type { CartItemWithShop } from '@/wire/shop'
 import { reactive } from 'vue'
 import { changeCartQuantity } from '@/features/shop/cart'
-import { showFailure } from '@/frame/submit'
+import { ensureErrorShown } from '@/frame/submit'
 
 /**
- * Quantities of cart items. Quick taps change the displayed quantity at once, and only the latest one is sent to the
- * shop.
+ * The quantities of cart items. A tap changes the displayed quantity at once. While it is being saved, further taps
+ * only send the latest quantity.
  */
 export function useCartQuantities() {
   const selected = reactive(new Map<number, number>())
@@ -21,7 +21,7 @@ export function useCartQuantities() {
       return true
     }
     catch (error) {
-      showFailure(error)
+      ensureErrorShown(error)
       return false
     }
     finally {
@@ -38,7 +38,8 @@ export function useCartQuantities() {
         saving.set(line.cartId, saveQuantity(line))
     },
     /**
-     * Waits until all quantities are saved. Returns false if saving failed: the buyer must not order a wrong quantity.
+     * Waits until all changed quantities are saved. Returns false if that failed for one: the buyer must not order a
+     * wrong quantity.
      */
     waitUntilSaved: async () => (await Promise.all(saving.values())).every(Boolean),
   }

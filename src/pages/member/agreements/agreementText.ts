@@ -6,7 +6,10 @@ export interface TextSpan {
   link?: boolean
 }
 
-/** Values for placeholders in the texts. Lines with a missing value are left out. */
+/**
+ * The operator's details for placeholders such as `{company}` in agreements. Lines whose detail isn't configured are
+ * left out.
+ */
 const OPERATOR_DETAILS: Record<string, string> = {
   company: siteinfo.company,
   address: siteinfo.companyAddress,
@@ -25,8 +28,8 @@ function parseSpans(text: string): TextSpan[] {
 }
 
 /**
- * Parses the text of an agreement: "# " begins the title, "## " a section, "**" encloses bold text. Numbered clauses
- * are indented.
+ * Parses an agreement into paragraphs and headings, and fills in the operator's details. "# " begins the title, "## " a
+ * section, "**" encloses bold text. Numbered clauses are indented.
  */
 export function parseAgreement(text: string) {
   return text.split('\n').filter(Boolean).flatMap((line) => {

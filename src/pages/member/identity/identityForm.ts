@@ -13,8 +13,8 @@ export interface IdentityForm {
 const SUCCESS_TEXT = '实名认证成功'
 
 /**
- * The form for identity verification. `close` runs after success; with `closesAtOnce` immediately, instead of
- * displaying the success message first.
+ * The form for identity verification. After success, the page closes or `close` runs: once the success message has
+ * disappeared, or immediately with `closesAtOnce`.
  */
 export function useIdentityForm(close: true | (() => unknown), closesAtOnce = false) {
   const form = reactive<IdentityForm>({ name: '', cardNo: '', agreed: false })

@@ -1,7 +1,7 @@
 import type { AnyFile } from '@/common/files'
 import type { MerchantApplicationForm, StoreApplication } from '@/wire/merchants'
 import { upload_file } from '@/api/upload'
-import { releaseFiles, wrapStoredFileUrl } from '@/common/files'
+import { revokeFileUrls, wrapStoredFileUrl } from '@/common/files'
 import { STORE_LIMITS, STORE_NATURE } from '@/wire/merchants'
 
 export type MerchantTexts = Omit<MerchantApplicationForm, 'avatarImg' | 'cardImgFront' | 'cardImgReverse' | 'businessLicense' | 'photoAlbumList'>
@@ -69,15 +69,15 @@ export function findFormErrors(texts: MerchantTexts, pictures: MerchantPictures)
     ['album', pictures.photoAlbumList.length, '请选择商户相册'],
     ['album', pictures.photoAlbumList.length >= minPictures, `最少选择${minPictures}张商户图片`],
   ]
-  const wrong: Partial<Record<FormSectionName, string>> = {}
+  const errors: Partial<Record<FormSectionName, string>> = {}
   for (const [part, isValid, message] of rules) {
     if (!isValid)
-      wrong[part] ??= message
+      errors[part] ??= message
   }
-  return wrong
+  return errors
 }
 
-/** Pictures from the server are sent back with their address, new ones with the path from the upload. */
+/** What the application contains for a picture: the address of one from the server, the upload path of a new one */
 const pathOf = (file: AnyFile) => 'min_url' in file ? String(file.min_url) : file.url
 
 async function uploadNew(files: AnyFile[]): Promise<AnyFile[]> {
@@ -85,20 +85,23 @@ async function uploadNew(files: AnyFile[]): Promise<AnyFile[]> {
   return files.map((file, index) => file.kind === 'stored' ? file : sent[index])
 }
 
-/** Uploads the new pictures. Passes each uploaded one to `onUploaded`, so that a retry doesn't upload it again. */
+/**
+ * Uploads the form's new pictures and returns the paths of all. Passes the uploaded ones to `onUploaded`, so that a
+ * retry doesn't upload them again.
+ */
 export async function uploadPictures(pictures: MerchantPictures, nature: number, onUploaded: (sent: Partial<MerchantPictures>) => void) {
   async function uploadOne(name: Exclude<keyof MerchantPictures, 'photoAlbumList'>): Promise<string> {
     const file = pictures[name]
     if (!file || (name === 'businessLicense' && nature !== STORE_NATURE.enterprise))
       return ''
     const [sent] = await uploadNew([file])
-    releaseFiles([file])
+    revokeFileUrls([file])
     onUploaded({ [name]: sent })
     return pathOf(sent)
   }
   const [avatarImg, cardImgFront, cardImgReverse, businessLicense] = [await uploadOne('avatarImg'), await uploadOne('cardImgFront'), await uploadOne('cardImgReverse'), await uploadOne('businessLicense')]
   const photoAlbumList = await uploadNew(pictures.photoAlbumList)
-  releaseFiles(pictures.photoAlbumList)
+  revokeFileUrls(pictures.photoAlbumList)
   onUploaded({ photoAlbumList })
   return { avatarImg, cardImgFront, cardImgReverse, businessLicense, photoAlbumList: photoAlbumList.map(pathOf) }
 }

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { addMonths, createMonths, loadLunarCalendar, selectDay } from './calendar'
+import { addMonths, createMonths, loadLunarDateFormatter, selectDay } from './calendar'
 
 it('arranges the days of months by weekday', () => {
   const [january, february] = createMonths('2027-01-20', 2)
@@ -10,7 +10,7 @@ it('arranges the days of months by weekday', () => {
 })
 
 it('names the days of the lunar calendar', async () => {
-  const name = await loadLunarCalendar()
+  const name = await loadLunarDateFormatter()
   expect(['2027-02-05', '2027-02-06', '2027-02-07', '2027-02-26'].map(name)).toEqual(['廿九', '正月', '初二', '廿一'])
 })
 

@@ -1,8 +1,8 @@
 import { addDays, weekdayOf } from '@/common/time/days'
 
-/** Calendar days are strings such as "2027-01-02". */
+/** A month of the calendar. Its days are strings such as "2027-01-02". */
 export interface Month {
-  /** For example "2027-01" */
+  /** The month, such as "2027-01" */
   key: string
   name: string
   /** The number of empty cells before the first day. Weeks start on Sunday. */
@@ -10,10 +10,10 @@ export interface Month {
   days: string[]
 }
 
-/** Extra marks of a day */
+/** What the calendar displays for a day in addition to its date */
 export interface DayInfo {
   dot?: boolean
-  /** Only the text "可预约" is displayed. */
+  /** The text below the day. Only "可预约" is displayed; any other text is ignored. */
   bottomInfos?: string
 }
 
@@ -28,18 +28,18 @@ export function createMonths(first: string, count: number): Month[] {
   })
 }
 
-/** The same day of a later month, or that month's last day where it is shorter */
+/** Returns the same day of a later month, or that month's last day if it is shorter. */
 export function addMonths(day: string, months: number): string {
   const { days } = createMonths(day, months + 1).at(-1)!
   return days[Number(day.slice(8)) - 1] ?? days.at(-1)!
 }
 
 /**
- * Loads a function that returns the lunar date of a day, such as "廿五"; on the first day of a lunar month, the month.
- * The calendar built into browsers is a day late in some months. The library is large, so it is loaded with the first
- * calendar.
+ * Loads a function that returns the lunar date of a day, such as "廿五", or the name of the lunar month on its first day.
+ * Uses a library, because the calendar built into browsers is a day late in some months. The library is large, so it is
+ * loaded with the first calendar.
  */
-export async function loadLunarCalendar(): Promise<(day: string) => string> {
+export async function loadLunarDateFormatter(): Promise<(day: string) => string> {
   const { Solar } = await import('lunar-typescript')
   return (day) => {
     const [year, month, date] = day.split('-').map(Number)
@@ -50,7 +50,10 @@ export async function loadLunarCalendar(): Promise<(day: string) => string> {
 
 export type CalendarMode = 'single' | 'range' | 'multiple'
 
-/** Returns all days of a range. The same day twice stands for a round trip in one day. */
+/**
+ * Returns all days from the first to the last one. If both are the same, returns that day twice, for a round trip in
+ * one day.
+ */
 export function listDays(first: string, last: string): string[] {
   const days = [first]
   while (days.at(-1)! < last)
@@ -58,7 +61,10 @@ export function listDays(first: string, last: string): string[] {
   return days.length === 1 ? [first, first] : days
 }
 
-/** Returns the selected days after a tap. In a range, a day starts a new range or ends the current one. */
+/**
+ * Returns the selected days after a tap on a day. For a range, the first tap selects its first day, the second tap its
+ * last one. A day before the first one starts a new range.
+ */
 export function selectDay(selected: readonly string[], day: string, mode: CalendarMode, maxCount = Infinity): string[] {
   if (mode === 'range')
     return selected.length !== 1 || day < selected[0] ? [day] : listDays(selected[0], day)
@@ -69,8 +75,11 @@ export function selectDay(selected: readonly string[], day: string, mode: Calend
   return selected.length < maxCount ? [...selected, day].sort() : [...selected]
 }
 
-/** Returns the initially selected days; undefined if a range is expected but only one day is given. */
-export function initialDays(mode: CalendarMode, given: string | readonly string[] | undefined, today: string): readonly string[] | undefined {
+/**
+ * Returns the days that are selected when the calendar opens. Undefined if a range is expected but only one day is
+ * given.
+ */
+export function getInitialDays(mode: CalendarMode, given: string | readonly string[] | undefined, today: string): readonly string[] | undefined {
   if (!given)
     return [today]
   if (mode === 'range')

@@ -1,7 +1,7 @@
 import type { PaymentTrial } from '../../testing'
 import { expect } from 'vitest'
 import { payments } from '../../../../../server/bank/payments'
-import { getPlan } from '../../../../../server/bank/plans'
+import { getVipPlan } from '../../../../../server/bank/plans'
 import { linkedPartnerOf, membershipDaysLeft } from '../../../../../server/world/partners'
 
 /** The checks move the clock on by some days for each buyer, always fewer than the shortest plan has. */
@@ -15,7 +15,7 @@ export const trial: PaymentTrial = {
   },
   check({ user }) {
     const paid = payments.all().filter(({ uid, area, state }) => uid === user.id && area === 'memberships' && state === 'paid')
-    const days = paid.flatMap(({ about }) => about as { plan: number }[]).reduce((sum, { plan }) => sum + getPlan(plan).days, 0)
+    const days = paid.flatMap(({ about }) => about as { plan: number }[]).reduce((sum, { plan }) => sum + getVipPlan(plan).days, 0)
     // Days of the membership may have passed since the purchase.
     const left = membershipDaysLeft(linkedPartnerOf('kvt', user.id))
     expect(left).toBeLessThanOrEqual(days)

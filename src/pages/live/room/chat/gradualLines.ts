@@ -2,9 +2,12 @@ import type { ShallowRef } from 'vue'
 import { onScopeDispose, shallowRef, watch } from 'vue'
 
 const STEP_MS = 100
-/** A new batch arrives about once a second and is displayed completely by then. */
+/**
+ * A batch of new messages is displayed in at most this many steps: it is complete before the next one arrives, about a
+ * second later.
+ */
 const STEPS = 8
-/** This many messages are displayed at once. */
+/** At least this many messages are added in one step. */
 const MIN_STEP_SIZE = 5
 
 /**
@@ -19,12 +22,12 @@ export function useGradualLines<Line>(lines: () => readonly Line[]): Readonly<Sh
     clearInterval(timer)
     const newCount = now.indexOf(displayed.value[0])
     // When everything is new, keeps the previous messages until the new ones are displayed.
-    const former = newCount < 0 ? displayed.value : []
+    const previousLines = newCount < 0 ? displayed.value : []
     let remaining = newCount < 0 ? now.length : newCount
     const step = Math.max(MIN_STEP_SIZE, Math.ceil(remaining / STEPS))
     function displayNext(): void {
       remaining = Math.max(0, remaining - step)
-      displayed.value = [...now.slice(remaining), ...former].slice(0, now.length)
+      displayed.value = [...now.slice(remaining), ...previousLines].slice(0, now.length)
       if (!remaining)
         clearInterval(timer)
     }

@@ -1,4 +1,4 @@
-/** Positions in rpx, in an area 400 high */
+/** Distances from the top of the danmaku area, which is 400 rpx high */
 const MAX_TOP = 350
 const MIN_DISTANCE = 50
 const STEP_DOWN = 90

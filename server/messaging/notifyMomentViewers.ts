@@ -1,0 +1,19 @@
+import type { Moment } from '../world/moments'
+import { ACTION } from '@/wire/packets'
+import { channel } from '../channel'
+import { now } from '../clock'
+import { momentAudienceOf, removeMoment } from '../world/moments'
+
+export function notifyUserOfMoment(action: typeof ACTION.momentPosted | typeof ACTION.momentDeleted, id: number, uid: number): void {
+  channel.deliver(uid, { action, sender: String(id), receiver: String(uid), timestamp: now() })
+}
+
+export function notifyMomentViewers(action: typeof ACTION.momentPosted | typeof ACTION.momentDeleted, moment: Readonly<Moment>): void {
+  [moment.uid, ...momentAudienceOf(moment)].forEach(uid => notifyUserOfMoment(action, moment.id, uid))
+}
+
+/** Deletes a moment, also from the phones that have it. */
+export function deleteMomentEverywhere(moment: Readonly<Moment>): void {
+  notifyMomentViewers(ACTION.momentDeleted, moment)
+  removeMoment(moment)
+}

@@ -1,0 +1,25 @@
+import type { ChatKey, ChatKind } from '../types'
+import type { Id } from '@/common/ids'
+import type { WithAction } from '@/wire/packets'
+import { useUser } from '@/store/user'
+import { packetDefinitionOf } from '@/wire/packets'
+
+/** Returns the kind of chat, such as a group, that a packet or stored message belongs to. */
+export const chatType = (packet: WithAction): ChatKind => packetDefinitionOf(packet)?.chat ?? 'chat'
+
+/** Creates the key of a chat from the peer's id and a packet's `action`, which tells the kind of chat. */
+export const createChatKey = (peer: Id, action: Id): ChatKey => ({ type: chatType({ action }), id: Number(peer) })
+
+export const isSameChat = (one: ChatKey | undefined, other: ChatKey): boolean => one?.type === other.type && one.id === other.id
+
+/** Formats a chat's key as a string, because maps don't find equal objects. */
+export const formatChatKey = ({ type, id }: ChatKey): string => `${type} ${id}`
+
+export function getOpenChat(): ChatKey | undefined {
+  const { id, action } = useUser().routePath
+  return id && action ? createChatKey(id, action) : undefined
+}
+
+export function chatKeyOfMessage({ type, sender, receiver }: { type: string, sender: number, receiver: number }, me: number): ChatKey {
+  return { type: type as ChatKind, id: type !== 'group' && sender === me ? receiver : sender }
+}

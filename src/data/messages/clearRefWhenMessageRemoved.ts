@@ -1,0 +1,19 @@
+import type { ShallowRef } from 'vue'
+import type { MessageRow } from '../types'
+import { onAppEvent } from '@/frame/appEvents'
+import { hasBubble } from '../content/messageKinds'
+import { getMsg } from './history'
+
+/** Clears a ref, such as the message being quoted, when that message is recalled or deleted. */
+export function clearRefWhenMessageRemoved<Held extends object>(selected: ShallowRef<Held | undefined>, rowOf: (held: Held) => MessageRow): void {
+  onAppEvent('updateMessageList', async ({ changed }) => {
+    const current = selected.value
+    if (!current || !changed)
+      return
+    const { id, messageId } = rowOf(current)
+    // Uses the local id, because `messageId` changes on sending. Only a message being saved has none yet.
+    const stored = await getMsg(id > 0 ? { id } : { messageId })
+    if (selected.value === current && !(stored && hasBubble(stored)))
+      selected.value = undefined
+  })
+}

@@ -1,0 +1,14 @@
+import { localUrlOf } from '../files/outbox'
+import { chatFileUrl } from './media'
+
+/**
+ * Returns the URL to display a message's file from: this device's copy if the user sent the file and it's still stored
+ * here, otherwise the server's. Empty while the storage is being searched. `fallbackName`: the full picture, displayed
+ * if the app was closed before it had created the thumbnail.
+ */
+export function preferLocalFileUrl(name: string, isOwn: boolean, fallbackName = ''): string {
+  const localUrl = (fileName: string) => isOwn ? localUrlOf(fileName) : ''
+  const local = localUrl(name)
+  const displayedUrl = local === '' && fallbackName ? localUrl(fallbackName) : local
+  return displayedUrl === undefined ? '' : displayedUrl || chatFileUrl(name)
+}

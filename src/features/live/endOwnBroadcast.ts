@@ -1,0 +1,22 @@
+import { isNoResponseError } from '@/api/client'
+import { leaveImRoom } from '@/api/live'
+
+let pendingEnds = new AbortController()
+
+/**
+ * Called before a broadcast starts: cancels requests that still try to end an earlier one, because they would end the
+ * new one. The returned signal aborts when yet another broadcast starts.
+ */
+export function cancelPendingEndRequests(): AbortSignal {
+  pendingEnds.abort()
+  pendingEnds = new AbortController()
+  return pendingEnds.signal
+}
+
+/** Ends the user's own broadcast and returns its statistics. Retries once when the response got lost. */
+export async function endOwnBroadcast(roomCode?: string, quiet = false) {
+  const { signal } = pendingEnds
+  const end = () => leaveImRoom(roomCode, signal, quiet)
+  const { data } = await end().catch(error => isNoResponseError(error) && !signal.aborted ? end() : Promise.reject(error))
+  return data
+}

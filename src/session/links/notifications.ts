@@ -1,0 +1,60 @@
+import type { NotificationPayload } from '@/platform/notifications'
+import { parseJsonFields } from '@/common/schema'
+import { createChatKey, getOpenChat, isSameChat } from '@/data/chats/chatKey'
+import { jump_url } from '@/frame/navigation'
+import { clearNotifications, onNotificationTap } from '@/platform/notifications'
+import { useUser } from '@/store/user'
+import { ACTION, isCallPacket } from '@/wire/packets'
+import { waitUntilSessionReady } from '../sessionState'
+
+const LIVE_ROOM_TYPE = '1200'
+const OPEN_DELAY_MS = 1500
+
+/**
+ * Parses the payload of a tapped notification, which some push services encode as JSON twice. Returns undefined if the
+ * type or id is missing.
+ */
+export function parseNotificationPayload(given: unknown): NotificationPayload | undefined {
+  let payload = given
+  if (typeof given === 'string' && !parseJsonFields(given, {})) {
+    try {
+      payload = JSON.parse(given.startsWith('"') ? given : `"${given}"`)
+    }
+    catch {
+      return undefined
+    }
+  }
+  const { type, id } = parseJsonFields(payload, { type: 'text', id: 'text' }) ?? {}
+  return type && id ? { type, id } : undefined
+}
+
+/**
+ * Opens the live room or chat of a tapped notification once the database is open, unless another user has signed in
+ * meanwhile.
+ */
+export async function push_two_jump({ type, id }: NotificationPayload): Promise<void> {
+  clearNotifications().catch(error => console.debug('notices', error))
+  const user = useUser()
+  const { token } = user
+  if (!token)
+    return
+  await Promise.all([waitUntilSessionReady(), new Promise(resolve => setTimeout(resolve, OPEN_DELAY_MS))])
+  if (user.token !== token)
+    return
+  if (String(type) === LIVE_ROOM_TYPE)
+    await (await import('./jumpLive')).jumpLive(id)
+  // For a notification about a call: a call that is still going on covers every page anyway. A missed call is shown in
+  // the chat.
+  else if (isCallPacket({ action: type }))
+    user.onLine || jump_url('/pages/dialog/index', { id, action: ACTION.message })
+  else if (String(type) === ACTION.officialMessage)
+    jump_url('/pages/officialAccount/index', { id, action: type })
+  else if (!isSameChat(getOpenChat(), createChatKey(id, type)))
+    jump_url('/pages/dialog/index', { id, action: type })
+}
+
+export const openTappedNotifications = (): Promise<void> => onNotificationTap((given) => {
+  const payload = parseNotificationPayload(given)
+  if (payload)
+    push_two_jump(payload)
+})
