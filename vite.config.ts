@@ -5,7 +5,7 @@ import { fileURLToPath } from 'node:url'
 import vue from '@vitejs/plugin-vue'
 import icons from 'unplugin-icons/vite'
 import { defineConfig, loadEnv } from 'vite'
-import { ensureAesKeyConfigured } from './server/settings.ts'
+import { ensureBuildHasAesKey } from './server/settings.ts'
 import { toRem, toTappableSize } from './src/common/rpx.ts'
 
 /** The oldest supported web views. `minWebViewVersion` in `capacitor.config.ts` must match. */
@@ -63,6 +63,6 @@ const config = {
 }
 
 export default defineConfig(({ mode }) => {
-  ensureAesKeyConfigured(loadEnv(mode, process.cwd()))
+  ensureBuildHasAesKey(loadEnv(mode, process.cwd()))
   return config as UserConfig
 })

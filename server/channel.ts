@@ -4,12 +4,12 @@ import type { Session } from './world/sessions'
 import { ACTION, packetDefinitionOf } from '@/wire/packets'
 import { now } from './clock'
 import { closeChannelSocket, sendToSession } from './messaging/connections'
-import { createRecipientFields, pickSharedFields } from './messaging/groupPackets'
+import { createRecipientSpecificFields, omitRecipientSpecificFields } from './messaging/groupPackets'
 import { nextId } from './messaging/ids'
+import { encodeSharedFields } from './messaging/jsonSocket'
 import { storePacketForGroup, storePacketForUser } from './messaging/mailboxes'
 import { sendInTimeSlices } from './messaging/sendInTimeSlices'
-import { encodeSharedFields } from './messaging/serveConnection'
-import { ALL_MEMBERS, throttleRepeatedPackets } from './messaging/throttle'
+import { ALL_MEMBERS, createThrottledDelivery } from './messaging/throttle'
 import { membersOf } from './world/groups'
 import { sessionsOf } from './world/sessions'
 
@@ -50,11 +50,11 @@ function deliverToUser(userId: number, packet: Packet, from?: Readonly<Session>)
 }
 
 function* sendToMembers(members: Readonly<Member>[], packet: Packet, from?: Readonly<Session>): Generator<void> {
-  const shared = encodeSharedFields(pickSharedFields(packet))
+  const shared = encodeSharedFields(omitRecipientSpecificFields(packet))
   for (const { uid } of members) {
     const isAuthor = uid === from?.userId
     for (const session of sessionsOf(uid).filter(({ cid }) => !(isAuthor && cid === from.cid)))
-      yield sendToSession(session, createRecipientFields(uid, packet), shared)
+      yield sendToSession(session, createRecipientSpecificFields(uid, packet), shared)
   }
 }
 
@@ -65,7 +65,7 @@ function deliverToMembers(packet: Packet, from?: Readonly<Session>): void {
   sendInTimeSlices(groupId, sendToMembers(membersOf(groupId), packetWithId, from))
 }
 
-const deliverThrottled = throttleRepeatedPackets((userId, packet) => userId === ALL_MEMBERS ? deliverToMembers(packet) : deliverToUser(userId, packet))
+const deliverThrottled = createThrottledDelivery((userId, packet) => userId === ALL_MEMBERS ? deliverToMembers(packet) : deliverToUser(userId, packet))
 
 export const channel: Channel = {
   deliver: (userId, packet, from) => from ? deliverToUser(userId, packet, from) : deliverThrottled(userId, packet),

@@ -10,7 +10,7 @@ import { findSessionByShopTicket } from './shop/ticket'
 import { runOnce } from './world/idempotency'
 import { users } from './world/people'
 import { findSession } from './world/sessions'
-import { enforceWriteLimit } from './writeLimits'
+import { enforceWrittenBytesLimit } from './writeLimits'
 
 const SERVER_ERROR = 500
 const TOO_LARGE = 413
@@ -82,7 +82,7 @@ function createEndpointMethods<Given extends RequestContext & Partial<SignedInRe
       server.route({ method, url, async handler(request, reply) {
         const given = authenticate({ fields: new Fields(request), request, reply })
         if (given.actor)
-          enforceWriteLimit(request, given.actor.id)
+          enforceWrittenBytesLimit(request, given.actor.id)
         if (isOnce && !basicMode.on) {
           const { requestId } = request.query as { requestId?: unknown }
           return runOnce(given.actor?.id ?? 0, `${method} ${url}`, requestId, () => {

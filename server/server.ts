@@ -15,7 +15,7 @@ import { registerAreaEndpoints, SHOP_API } from './kernel'
 import { createLiveSocketHandler } from './live/connections'
 import { handlePresenceMessage } from './live/presence'
 import { serveMessageChannel } from './messaging/connections'
-import { addMissingGroupSubscriptions } from './messaging/mailboxes'
+import { backfillGroupSubscriptions } from './messaging/mailboxes'
 import { serveMeetingSocket } from './messaging/meetings'
 import { allowNativeAppOrigins } from './nativeAppAccess'
 import { handleRequestsInTurns } from './requestTurns'
@@ -84,7 +84,7 @@ export async function startServer({ port, world, dist, development, live = false
   })
   // Only development servers get seeded data: everybody knows its passwords.
   if (loadWorld(world))
-    addMissingGroupSubscriptions()
+    backfillGroupSubscriptions()
   else if (development)
     await resetAndSeedWorld()
   await server.listen({ port, host: 'localhost' })

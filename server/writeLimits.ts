@@ -20,7 +20,7 @@ const limitUploads = createRateLimiter(8 * siteinfo.file_size * MB, 24 * HOUR_MS
  * Counts a request's size towards the user's limit, and throws when the limit is exceeded. A request without a length
  * counts as the largest possible.
  */
-export function enforceWriteLimit({ method, headers, routeOptions }: FastifyRequest, uid: number): void {
+export function enforceWrittenBytesLimit({ method, headers, routeOptions }: FastifyRequest, uid: number): void {
   // Confirming messages is always allowed. Otherwise others could use up this user's limit by sending messages.
   if (method === 'GET' || routeOptions.url?.startsWith('/message/receive/'))
     return

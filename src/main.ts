@@ -1,6 +1,6 @@
 import { createPinia } from 'pinia'
 import { createApp } from 'vue'
-import { setUpChatListCache } from '@/data/chats/chatListCache'
+import { setUpChatListPersistence } from '@/data/chats/chatListPersistence'
 import App from './App.vue'
 import { syncStoresWithDatabase } from './data/syncStores'
 import { initDb, terminate } from './db/currentDatabase'
@@ -52,7 +52,7 @@ async function start() {
   const { user } = useUser()
   if (user)
     initDb(user.id).catch(() => {})
-  setUpChatListCache()
+  setUpChatListPersistence()
   await loadPageComponent(findRoute(ENTRY_PAGE)!)
   const address = readPageUrlFromHash()
   openInitialPages(user || isPublicRoute(address) ? address : '', user ? ENTRY_PAGE : WELCOME_PAGE)

@@ -2,10 +2,10 @@ import type { Routes } from '../kernel'
 import type { GroupRecord, InitialCommunities, InitialContacts, MomentRuleRecord, OrganizationRecord } from '@/wire/account'
 import { ACTION } from '@/wire/packets'
 import { now } from '../clock'
-import { removeUserData } from '../messaging/endAccount'
 import { deleteUserMailboxes } from '../messaging/mailboxes'
-import { notifyUserOfMoment } from '../messaging/notifyMomentViewers'
+import { notifyUserOfMomentChange } from '../messaging/notifyMomentViewers'
 import { Refusal } from '../refusal'
+import { deleteUserContentAndRelations } from '../signIn/accountCancellation'
 import { endSessionsOf } from '../signIn/sessions'
 import { emoticonItemsOf, emoticons, emoticonSubscriptionsOf } from '../world/emoticons'
 import { groups, membershipsOf, membersOf, robotsOf } from '../world/groups'
@@ -14,7 +14,7 @@ import { identities } from '../world/identities'
 import { maySeeMoment, momentsOf } from '../world/moments'
 import { followsOf, officialMenusOf, officials } from '../world/officials'
 import { departmentMembersOf, departmentsOf, organizationOf } from '../world/organization'
-import { unlinkPartners } from '../world/partners'
+import { unlinkPartnerAccounts } from '../world/partners'
 import { friendsOf, momentRules, momentRulesOf, mutesOf, nameOf, toPublicRecord, users } from '../world/people'
 
 const exists = <T>(record: T | undefined): record is T => record !== undefined
@@ -60,7 +60,11 @@ function momentRuleTargetsOf(uid: number, type: 0 | 1): number[] {
   return momentRulesOf(uid).filter(rule => rule.type === type).map(rule => rule.targetId)
 }
 
-export function accountDataRoutes(route: Routes) {
+/**
+ * Returns what the app loads after sign-in, such as contacts and groups, sets who sees whose moments, and cancels
+ * accounts.
+ */
+export function initialDataAndCancellationRoutes(route: Routes) {
   route.get('/account/data', ({ actor: { id } }): InitialContacts => ({
     ...groupContacts(id),
     silentNotificationList: mutesOf(id).map(({ targetId, type }) => ({ targetId, type })),
@@ -90,7 +94,7 @@ export function accountDataRoutes(route: Routes) {
       return
     // Removes the user's moments from the app of the person who may no longer see them.
     if (type === 0)
-      momentsOf(actor.id).filter(moment => maySeeMoment(moment, targetId)).forEach(({ id }) => notifyUserOfMoment(ACTION.momentDeleted, id, targetId))
+      momentsOf(actor.id).filter(moment => maySeeMoment(moment, targetId)).forEach(({ id }) => notifyUserOfMomentChange(ACTION.momentDeleted, id, targetId))
     momentRules.add({ uid: actor.id, targetId, type })
   })
   route.delete('/moment/rule/:uid/:type', ({ actor, fields }) => {
@@ -104,8 +108,8 @@ export function accountDataRoutes(route: Routes) {
    * new one.
    */
   route.post('/user/unregister', ({ actor }) => {
-    removeUserData(actor)
-    unlinkPartners(actor.id)
+    deleteUserContentAndRelations(actor)
+    unlinkPartnerAccounts(actor.id)
     identities.remove(actor.id)
     ideasOf(actor.id).forEach(({ id }) => ideas.remove(id))
     users.change(actor.id, { telephone: '', name: '已注销用户', motto: '', email: '', portrait: undefined, banned: now() })

@@ -7,7 +7,7 @@ import { formatChinaTime } from '@/common/time/china'
 import { PUBLISHED } from '@/wire/album'
 import { LIKE, MOMENT_TYPE } from '@/wire/moment'
 import { avatarUrl, fileUrl, originOf } from '../files/urls'
-import { deleteMomentEverywhere } from '../messaging/notifyMomentViewers'
+import { deleteMomentAndNotifyViewers } from '../messaging/notifyMomentViewers'
 import { Refusal } from '../refusal'
 import { commentsAndLikesOf, maySeeMoment, moments, visibleMomentsOf } from '../world/moments'
 import { nameOf, users } from '../world/people'
@@ -119,7 +119,7 @@ export function momentAlbumRoutes(route: Routes) {
     if (moment && moment.uid !== request.actor.id)
       return { message: '您无权作此操作', type: 'error', redirect: '' }
     if (moment)
-      deleteMomentEverywhere(moment)
+      deleteMomentAndNotifyViewers(moment)
     return { message: '删除成功', type: 'success', redirect: '' }
   })
   route.get('/album/video', (request): { url: string } => {

@@ -59,7 +59,7 @@ function createProgramPage(id: string): string {
 }
 
 /** Serves a simple page in place of each mini program of another company. It sends the same events to the app. */
-export function simulatedMiniProgramRoutes(route: Routes) {
+export function simulatedMiniProgramPageRoutes(route: Routes) {
   route.get('/appletInfo/getAppletInfo', (request): AppletInfo => ({ version: 1, appletPath: `${originOf(request)}/applet/${ensureProgram(request.fields.text('appId'))}` }))
   route.open.get('/applet/:id', ({ fields, reply }): FastifyReply =>
     reply.type('text/html; charset=utf-8').header('access-control-allow-origin', '*').send(createProgramPage(ensureProgram(fields.text('id')))))

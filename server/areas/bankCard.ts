@@ -1,12 +1,12 @@
 import type { Routes } from '../kernel'
 import type { BankCard, CardIssuer } from '@/wire/bank'
 import { isPriceUnchanged } from '../bank/amounts'
-import { bankOfCardNumber, cardsOf, deleteCard, ensureCardCanBeAdded, getOwnCard, hasCardFunds, makeCardDefault, saveCard, toBankCard } from '../bank/cards'
-import { chargeAwaitingCode, closeFailedCharge, getOwnPayment, handleIncomingPayment, latestOpenCardCharge, setChargeCard } from '../bank/payments'
+import { addBankCard, bankOfCardNumber, cardsOf, deleteCard, ensureCardCanBeAdded, getOwnCard, hasCardFunds, makeCardDefault, toBankCard } from '../bank/cards'
+import { closeFailedCharge, findChargeAwaitingCode, findLatestOpenCardCharge, getOwnPayment, handleIncomingPayment, setChargeCard } from '../bank/payments'
 import { createPriceChangedRefusal } from '../bank/priceChanged'
 import { defineScheduledJob, now } from '../clock'
 import { Refusal } from '../refusal'
-import { consumeCaptcha } from '../signIn/captcha'
+import { consumeCaptchaResult } from '../signIn/captcha'
 import { redeemCode, sendCode } from '../signIn/codes'
 
 /** How long it takes until a card payment succeeds or fails, as at a real bank */
@@ -24,6 +24,7 @@ const cardCharge = defineScheduledJob('cardIsCharged', ({ secret, card, uid }: {
     closeFailedCharge(secret, 'failed')
 })
 
+/** Adds, lists and removes the user's bank cards, and takes payments by card. */
 export function bankCardAndPaymentRoutes(route: Routes) {
   route.get('/ankCard/getAllBankCards', ({ actor }): BankCard[] => cardsOf(actor.id).map(toBankCard))
   route.get('/ankCard/findCardByName', ({ fields }): CardIssuer => {
@@ -43,14 +44,14 @@ export function bankCardAndPaymentRoutes(route: Routes) {
     fields.requiredLine('identityCard', '请填写身份证')
     if (!CHINESE_MOBILE.test(telephone))
       throw new Refusal('手机号不正确')
-    consumeCaptcha(fields.text('captchaVerifyParam', ''))
+    consumeCaptchaResult(fields.text('captchaVerifyParam', ''))
     sendCode('bankCard', telephone, request, `${actor.id} ${number}`)
   })
   route.once.get('/fastPay/messageType/A1002', ({ actor, fields }) => {
     const number = fields.text('cardNumber')
     ensureCardCanBeAdded(actor.id, number)
     const { telephone } = redeemCode('bankCard', `${actor.id} ${number}`, fields.text('validCode'))
-    saveCard(actor.id, number, telephone)
+    addBankCard(actor.id, number, telephone)
   })
 
   /** Sends the code that confirms a payment by card to the card's telephone number. */
@@ -58,18 +59,18 @@ export function bankCardAndPaymentRoutes(route: Routes) {
     const { actor, fields } = request
     const payment = getOwnPayment(actor.id, fields.text('mvrxOrderNo'))
     const card = getOwnCard(actor.id, fields.number('cardId'))
-    const openCharge = latestOpenCardCharge(payment)
+    const openCharge = findLatestOpenCardCharge(payment)
     if (!openCharge || payment.state === 'paid' || payment.state === 'expired')
       throw new Refusal('订单已关闭')
     if (!isPriceUnchanged(payment.sum, fields.text('amount', payment.sum)))
       throw createPriceChangedRefusal()
-    consumeCaptcha(fields.text('captchaVerifyParam', ''))
+    consumeCaptchaResult(fields.text('captchaVerifyParam', ''))
     setChargeCard(openCharge, card.id)
     sendCode('quickPay', card.telephone, request, codeSubject(payment.number, card.id, payment.sum))
   })
   route.once.get('/fastPay/messageType/A2004', ({ actor, fields }) => {
     const payment = getOwnPayment(actor.id, fields.text('mvrxOrderNo'))
-    const openCharge = chargeAwaitingCode(payment)
+    const openCharge = findChargeAwaitingCode(payment)
     if (!openCharge?.card || payment.state === 'expired')
       throw new Refusal('订单已关闭')
     redeemCode('quickPay', codeSubject(payment.number, openCharge.card, payment.sum), fields.text('validCode'))

@@ -7,7 +7,7 @@ import { now } from '../clock'
 import { avatarUrl } from '../files/urls'
 import { recordInteractionAndNotify } from '../messaging/recordInteractionAndNotify'
 import { Refusal } from '../refusal'
-import { commentLikes, comments, findCommentLike, likesOfComment, maySeeComment, removeCommentWithReplies, visibleCommentsOn, visibleRepliesTo } from '../world/dynamicComments'
+import { commentLikes, comments, findCommentLike, likesOfComment, maySeeComment, removeCommentWithReplies, visibleCommentsAndRepliesOn, visibleRepliesTo } from '../world/dynamicComments'
 import { findDynamic, maySeeDynamic } from '../world/dynamics'
 import { nameOf } from '../world/people'
 
@@ -71,13 +71,13 @@ function publishComment(request: SignedInRequest): number {
     recordInteractionAndNotify({ ...notice, uid: repliedComment.uid, type: INTERACTION.received, childType: INTERACTION_PART.onComment })
   if (repliedComment?.uid !== dynamic.uid)
     recordInteractionAndNotify({ ...notice, uid: dynamic.uid, type: INTERACTION.received, childType: INTERACTION_PART.onPost })
-  return visibleCommentsOn(dynamic.id, actor.id).length
+  return visibleCommentsAndRepliesOn(dynamic.id, actor.id).length
 }
 
 export function dynamicCommentRoutes(route: Routes) {
   route.get('/momentCommentNew/commentList', (request): DynamicListPage<DynamicComment> => {
     const { id } = getVisiblePost(request.fields.number('momentId'), request)
-    return pageOf(visibleCommentsOn(id, request.actor.id).filter(({ parentId }) => !parentId).sort((one, other) => other.id - one.id), request)
+    return pageOf(visibleCommentsAndRepliesOn(id, request.actor.id).filter(({ parentId }) => !parentId).sort((one, other) => other.id - one.id), request)
   })
   route.get('/momentCommentNew/commentChildList', (request): DynamicListPage<DynamicComment> =>
     pageOf(visibleRepliesTo(getVisibleComment(request.fields.number('parentId'), request).id, request.actor.id), request))
@@ -88,7 +88,7 @@ export function dynamicCommentRoutes(route: Routes) {
     if (uid !== request.actor.id)
       throw new Refusal('只能删除自己的评论')
     removeCommentWithReplies(id)
-    return visibleCommentsOn(dynamicId, request.actor.id).length
+    return visibleCommentsAndRepliesOn(dynamicId, request.actor.id).length
   })
 
   route.get('/momentCommentLike/giveLike', (request): number => {

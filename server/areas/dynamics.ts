@@ -10,7 +10,7 @@ import { isTextWithinUrlLength } from '../fields'
 import { avatarUrl, originOf } from '../files/urls'
 import { recordInteractionAndNotify } from '../messaging/recordInteractionAndNotify'
 import { Refusal } from '../refusal'
-import { removeCommentsOn, visibleCommentsOn } from '../world/dynamicComments'
+import { removeCommentsOn, visibleCommentsAndRepliesOn } from '../world/dynamicComments'
 import { dynamicCollects, dynamicLikes, dynamics as dynamicPosts, dynamicsOf, EVERYBODY, findDynamic, maySeeAnyDynamicsOf, maySeeDynamic, NOT_CHOSEN, REVIEWED } from '../world/dynamics'
 import { findBlock, findFriend, friendsOf, hasBlockBetween, nameOf, users } from '../world/people'
 import { fansOf, findUserFollow, followingOf, mutualFollowsOf, userFollows } from '../world/userFollows'
@@ -30,7 +30,7 @@ function toDynamicPost({ id, uid, type, text, content, transpondNum, state }: Re
     state,
     likeNum: dynamicLikes.on(id).length,
     isLike: !!dynamicLikes.find(actor.id, id),
-    commentNum: visibleCommentsOn(id, actor.id).length,
+    commentNum: visibleCommentsAndRepliesOn(id, actor.id).length,
     collectNum: dynamicCollects.on(id).length,
     isCollect: !!dynamicCollects.find(actor.id, id),
     isFollow: !!findUserFollow(actor.id, uid),

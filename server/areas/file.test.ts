@@ -116,14 +116,14 @@ it('accepts a signed upload only for the file in the signature', async () => {
 })
 
 it('stores nothing of an upload without a valid signature', async () => {
-  const receiveUpload = vi.spyOn(store, 'receiveUpload')
+  const saveUploadToTempFile = vi.spyOn(store, 'saveUploadToTempFile')
   const path = '/file/upload/signed'
   expect(await server.phone().post(path, form('x', 'image/png', { policy: '{}', signature: 'mine' }))).toMatchObject({ message: '上传已过期，请重试' })
   const many = Object.fromEntries(Array.from({ length: 50 }, (_, at) => [`field${at}`, 'x'.repeat(100_000)]))
   expect((await server.phone().post(path, form('x', 'image/png', many))).status).toBe(413)
-  expect(receiveUpload).not.toHaveBeenCalled()
+  expect(saveUploadToTempFile).not.toHaveBeenCalled()
   await chen.post('/file/chat-space/c.png', form('x'))
-  expect(receiveUpload).toHaveBeenCalledOnce()
+  expect(saveUploadToTempFile).toHaveBeenCalledOnce()
 })
 
 it('reports a full disk before writing anything, and still answers other requests', async () => {

@@ -10,7 +10,7 @@ import { MAX_PICTURE_PIXELS } from '@/wire/upload'
 import { now } from '../clock'
 import { buckets, uploadFolders } from '../files/buckets'
 import { SAFE_HEADERS, sendStoredFile } from '../files/sendStored'
-import { discardUpload, ensurePictureWithinLimits, findFile, receiveUpload, storeOrReplaceFile } from '../files/store'
+import { discardUpload, ensurePictureWithinLimits, findFile, saveUploadToTempFile, storeOrReplaceFile } from '../files/store'
 import { isPrivateBucket, isValidUrlSignature, originOf, signedFileUrl } from '../files/urls'
 import { drawDefaultPicture } from '../pictures/defaultPicture'
 import { Refusal } from '../refusal'
@@ -18,7 +18,7 @@ import { PRIVATE_FOLDER } from '../shop/pictures'
 import { membershipsOf } from '../world/groups'
 import { friendsOf, users } from '../world/people'
 import { isValidSignature, signText } from '../world/secret'
-import { enforcePacketLimit, enforceWriteLimit } from '../writeLimits'
+import { enforcePacketLimit, enforceWrittenBytesLimit } from '../writeLimits'
 
 const SIGNATURE_VALID_MS = 10 * 60_000
 const CACHE_FOREVER = 'public, max-age=31536000, immutable'
@@ -40,7 +40,7 @@ async function receiveFile({ request }: RequestContext, admit?: (fields: Record<
         continue
       }
       admit?.(fields)
-      file = { file: await receiveUpload(part), name: part.fieldname }
+      file = { file: await saveUploadToTempFile(part), name: part.fieldname }
     }
   }
   catch (error) {
@@ -60,7 +60,7 @@ async function receiveDataUrl({ request }: RequestContext): Promise<ReceivedFile
   const [, mimetype, data] = /^data:([\w.+/-]+);base64,(.+)$/s.exec(String(file)) ?? []
   if (!data)
     throw new Refusal('请选择文件', 400)
-  return receiveUpload({ mimetype, file: Object.assign(Readable.from([Buffer.from(data, 'base64')]), { truncated: false, bytesRead: data.length }) })
+  return saveUploadToTempFile({ mimetype, file: Object.assign(Readable.from([Buffer.from(data, 'base64')]), { truncated: false, bytesRead: data.length }) })
 }
 
 function ensureMayWrite(actor: Readonly<User>, bucket: string, name: string): void {
@@ -141,7 +141,7 @@ export function uploadAndDownloadRoutes(route: Routes) {
     let permit: Permit | undefined
     const { file } = await receiveFile(context, (fields) => {
       permit = checkPermit(fields)
-      enforceWriteLimit(context.request, permit.actor.id)
+      enforceWrittenBytesLimit(context.request, permit.actor.id)
     })
     const { actor, bucket, name } = permit!
     return upload(context, actor, file, bucket, name)

@@ -4,9 +4,9 @@ import type { GroupInfo } from '@/wire/group'
 import { MAX_NOTICE_LENGTH, MEMBER, OWNER } from '@/wire/group'
 import { ACTION } from '@/wire/packets'
 import { now } from '../clock'
-import { consumeGroupAllowance } from '../messaging/groupLimits'
+import { consumeGroupCreationAllowance } from '../messaging/groupLimits'
 import { signGroupInvitation } from '../messaging/invitations'
-import { addMembersAndNotify, addMemberToGroup, removeMemberFromGroup, validateInvitees } from '../messaging/membership'
+import { addMembersAndNotify, addMemberSilently, filterInvitableUsers, removeMemberSilently } from '../messaging/membership'
 import { createActorTitle, notifyGroup } from '../messaging/notifyGroup'
 import { Refusal } from '../refusal'
 import { findGroupMember, groups, isGroupAdmin, members, membersOf, robots, robotsOf } from '../world/groups'
@@ -31,11 +31,11 @@ function getOwnedGroup({ actor, fields }: SignedInRequest): Readonly<Group> {
 export function groupRoutes(route: Routes) {
   route.once.post('/group', (request): number => {
     const { actor, fields } = request
-    const uids = validateInvitees(actor, fields.ids('idList'))
-    consumeGroupAllowance(actor)
+    const uids = filterInvitableUsers(actor, fields.ids('idList'))
+    consumeGroupCreationAllowance(actor)
     const createtime = now()
     const group = groups.add({ uid: actor.id, name: fields.requiredLine('name', '群名称不能为空'), notice: '', state: 0, allowjoin: 0, createtime })
-    addMemberToGroup(group, actor.id, OWNER)
+    addMemberSilently(group, actor.id, OWNER)
     addMembersAndNotify(group.id, actor, uids)
     request.created = group.id
     return group.id
@@ -94,7 +94,7 @@ export function groupRoutes(route: Routes) {
   route.delete('/group/:id', (request) => {
     const { id } = getOwnedGroup(request)
     notifyGroup(id, ACTION.groupDisbanded, createActorTitle(request.actor), request.session)
-    membersOf(id).forEach(removeMemberFromGroup)
+    membersOf(id).forEach(removeMemberSilently)
     robotsOf(id).forEach(robot => robots.remove(robot.id))
     groups.remove(id)
   })

@@ -5,11 +5,11 @@ import type { KvtUser, KvtVipUser, QvVip } from '@/wire/user'
 import { randomBytes } from 'node:crypto'
 import { adTaskProgressOf, checkInInfoOf } from '../promotions/tasks'
 import { Refusal } from '../refusal'
-import { consumeCaptcha } from '../signIn/captcha'
+import { consumeCaptchaResult } from '../signIn/captcha'
 import { redeemCode } from '../signIn/codes'
 import { decrypt } from '../signIn/decrypt'
 import { limitAnonymousLookups } from '../signIn/lookupLimits'
-import { authenticatePartner, findOrCreateLinkedUser, findUserByPartnerTelephone, linkPartner, provisionUserAndPartner } from '../signIn/partner'
+import { authenticatePartnerAccount, findOrCreateLinkedUser, findOrCreateUserAndPartner, findUserByPartnerTelephone, linkPartner } from '../signIn/partner'
 import { createVerifierFromPassword } from '../signIn/passwords'
 import { signIn } from '../signIn/signIn'
 import { linkedPartnerOf, membershipDaysLeft, partnersByTelephone } from '../world/partners'
@@ -26,6 +26,10 @@ function getQuorvelAccount(telephone: string) {
 const QUESTIONS = [['3 + 5 = ?', '8'], ['7 × 2 = ?', '14'], ['20 - 9 = ?', '11']] as const
 const questionFor = ({ id }: { id: number }) => QUESTIONS[id % QUESTIONS.length]
 
+/**
+ * Signs users in with their accounts at the sister platform, links these accounts, and returns their membership and
+ * daily tasks.
+ */
 export function sisterPlatformAccountRoutes(route: Routes) {
   /**
    * Whether a telephone number has a user here. If not, the app asks for a new password before it signs in with a code.
@@ -41,20 +45,20 @@ export function sisterPlatformAccountRoutes(route: Routes) {
     const telephone = fields.text('areaCode', '') + decrypt(fields.text('telephone'))
     if (findUserByPartnerTelephone('kvt', telephone)) {
       redeemCode('kvtCode', telephone, fields.text('code'), context)
-      return signIn(provisionUserAndPartner('kvt', telephone), context)
+      return signIn(findOrCreateUserAndPartner('kvt', telephone), context)
     }
     const password = decrypt(fields.requiredLine('password', '请设置Mivora登录密码'))
     if (password !== decrypt(fields.text('mvrxPwd', '')))
       throw new Refusal('俩次密码不一致')
     redeemCode('kvtCode', telephone, fields.text('code'), context)
     const verifier = await createVerifierFromPassword(password, telephone)
-    const user = provisionUserAndPartner('kvt', telephone)
+    const user = findOrCreateUserAndPartner('kvt', telephone)
     setPassword(user.id, verifier)
     return signIn(user, context)
   })
 
   route.open.post('/kvt/authLogin', (context): ExtendedReply<SignInReply> => {
-    const account = authenticatePartner('kvt', context.fields.text('telephone').trim(), context.fields.text('password'), context)
+    const account = authenticatePartnerAccount('kvt', context.fields.text('telephone').trim(), context.fields.text('password'), context)
     return signIn(findOrCreateLinkedUser(account), context)
   })
 
@@ -78,7 +82,7 @@ export function sisterPlatformAccountRoutes(route: Routes) {
   })
 
   route.post('/kvt/bind', (request): void =>
-    linkPartner(authenticatePartner('kvt', request.fields.text('kvtUsername').trim(), request.fields.text('password'), request), request.actor.id))
+    linkPartner(authenticatePartnerAccount('kvt', request.fields.text('kvtUsername').trim(), request.fields.text('password'), request), request.actor.id))
 
   route.post('/kvt/telephoneBind', (request) => {
     const { actor, fields } = request
@@ -87,7 +91,7 @@ export function sisterPlatformAccountRoutes(route: Routes) {
     linkPartner(getQuorvelAccount(telephone), actor.id)
   })
   route.get('/kvt/taskProgress', ({ actor, fields }): TaskProgress => ({ ...adTaskProgressOf(actor.id, fields.line('deviceId', '')), q: questionFor(actor)[0], desc: '' }))
-  route.post('/kvt/aliVerifyCaptcha', ({ fields }): void => consumeCaptcha(fields.text('captchaVerifyParam', '')))
+  route.post('/kvt/aliVerifyCaptcha', ({ fields }): void => consumeCaptchaResult(fields.text('captchaVerifyParam', '')))
   route.get('/userSign/userSignInfo', ({ actor }): SignInfo => checkInInfoOf(actor.id))
   route.get('/kvt/verifyAnswer', ({ actor, fields }) => {
     if (fields.text('answer').trim() !== questionFor(actor)[1])

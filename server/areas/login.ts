@@ -5,12 +5,12 @@ import { MAX_NAME_LENGTH } from '@/wire/user'
 import { createReplyWithExtraFields } from '../kernel'
 import { Refusal } from '../refusal'
 import { addUser, ensureTelephoneCanRegister, findUserBySignInName, telephoneOfTypedAccount } from '../signIn/accounts'
-import { checkAttempt, clearAttemptsByPrefix } from '../signIn/attempts'
+import { clearAttemptsByPrefix, rejectWrongAttempt } from '../signIn/attempts'
 import { redeemCode } from '../signIn/codes'
 import { decrypt } from '../signIn/decrypt'
 import { rememberDevice, rememberRecentPasswordReset } from '../signIn/devices'
 import { redeemOneTapToken } from '../signIn/oneTap'
-import { createVerifierFromHash, derivePasswordSalt, isRightPassword, WRONG_PASSWORD } from '../signIn/passwords'
+import { createVerifierFromSentHash, derivePasswordSalt, isRightPassword, WRONG_PASSWORD } from '../signIn/passwords'
 import { endSession, endSessionsOf, identifyDevice, knownDeviceOrOthers } from '../signIn/sessions'
 import { signIn, signInOrRequireCode } from '../signIn/signIn'
 import { partnerPasswordSaltOf } from '../world/partners'
@@ -36,7 +36,8 @@ function getUserByTelephone(telephone: string) {
   return user
 }
 
-export function signInRoutes(route: Routes) {
+/** Signs users in and out, registers new ones, and resets forgotten passwords. */
+export function signInAndRegistrationRoutes(route: Routes) {
   /** Returns the salt with which the app hashes the password of an account before sending it. */
   route.open.get('/user/salt', ({ fields }): string => findPasswordSalt(fields.text('account').trim()))
 
@@ -44,7 +45,7 @@ export function signInRoutes(route: Routes) {
     const user = findUserBySignInName(context.fields.text('telephone').trim())
     if (!user)
       throw new Refusal(WRONG_PASSWORD)
-    checkAttempt(`user ${user.id} ${knownDeviceOrOthers(user.id, context)}`, isRightPassword(context.fields.text('password'), passwordVerifierOf(user.id)), WRONG_PASSWORD)
+    rejectWrongAttempt(`user ${user.id} ${knownDeviceOrOthers(user.id, context)}`, isRightPassword(context.fields.text('password'), passwordVerifierOf(user.id)), WRONG_PASSWORD)
     return signInOrRequireCode(user, context)
   })
 
@@ -64,7 +65,7 @@ export function signInRoutes(route: Routes) {
     const telephone = fields.text('telephone').trim()
     const name = removeLoneSurrogates(fields.requiredLine('name', '请输入昵称').slice(0, MAX_NAME_LENGTH))
     ensureTelephoneCanRegister(telephone)
-    const verifier = createVerifierFromHash(fields.text('password'), findPasswordSalt(telephone))
+    const verifier = createVerifierFromSentHash(fields.text('password'), findPasswordSalt(telephone))
     redeemCode('register', telephone, fields.text('code'), context)
     const user = addUser({ name, telephone })
     setPassword(user.id, verifier)
@@ -75,7 +76,7 @@ export function signInRoutes(route: Routes) {
     const { fields } = context
     const telephone = fields.text('telephone').trim()
     const user = getUserByTelephone(telephone)
-    const verifier = createVerifierFromHash(fields.text('password'), findPasswordSalt(telephone))
+    const verifier = createVerifierFromSentHash(fields.text('password'), findPasswordSalt(telephone))
     redeemCode('forgot', telephone, fields.text('code', ''), context)
     setPassword(user.id, verifier)
     // Signs out all devices: a stranger may have signed in with the old password.

@@ -7,7 +7,7 @@ import { PLACES_PER_PAGE } from '@/wire/map'
 import { runFairly } from '../fairQueue'
 import { districtAt, findNearestCity } from '../map/cities'
 import { drawSvgMapAround, drawSvgTile } from '../map/draw'
-import { pointToGrid, positionToPoint, streetName, TILE_PX } from '../map/grid'
+import { mapPointToStreetGrid, positionToMapPoint, streetName, TILE_PX } from '../map/grid'
 import { placesNear, suggestMapPlaces } from '../map/places'
 import { createTruckRoute } from '../map/road'
 import { createRateLimiter } from '../rateLimiter'
@@ -89,6 +89,6 @@ export function mapRoutes(route: Routes) {
   route.get('/map/address', ({ fields }): PlaceAddress => {
     const position = positionOf(fields)
     const { pname: province, cityname: city, adname: district } = regionOf(position)
-    return { province, city, district, street: streetName(Math.round(pointToGrid(positionToPoint(position))[1]), 'row') }
+    return { province, city, district, street: streetName(Math.round(mapPointToStreetGrid(positionToMapPoint(position))[1]), 'row') }
   })
 }

@@ -2,9 +2,9 @@ import type { Routes, SignedInRequest } from '../kernel'
 import type { GroupLimit, GroupMember, MemberPage } from '@/wire/group'
 import { MANAGER, MAX_GROUP_MANAGERS, MEMBER, OWNER } from '@/wire/group'
 import { ACTION } from '@/wire/packets'
-import { ensureCanAddMembers, groupLimitStatusOf, memberLimitStatusOf } from '../messaging/groupLimits'
-import { isValidGroupInvitation } from '../messaging/invitations'
-import { addMembersAndNotify, removeMemberAndRobots, serializeUserNames, validateInvitees } from '../messaging/membership'
+import { ensureCanAddMembers, groupCreationLimitStatusOf, memberLimitStatusOf } from '../messaging/groupLimits'
+import { isValidGroupInvitationSignature } from '../messaging/invitations'
+import { addMembersAndNotify, filterInvitableUsers, removeMemberAndRobots, serializeUserNames } from '../messaging/membership'
 import { createActorTitle, notifyGroup, notifyGroupMember } from '../messaging/notifyGroup'
 import { ensureGroupMember } from '../messaging/posting'
 import { Refusal } from '../refusal'
@@ -64,14 +64,14 @@ export function groupMemberRoutes(route: Routes) {
     const groupId = fields.number('groupId')
     ensureGroupMember(actor.id, groupId)
     ensureOpenForJoining(groupId)
-    const uids = validateInvitees(actor, fields.ids('idList'))
+    const uids = filterInvitableUsers(actor, fields.ids('idList'))
     ensureCanAddMembers(groupId, uids.filter(uid => !findGroupMember(groupId, uid)).length)
     addMembersAndNotify(groupId, actor, uids)
   })
   route.post('/group/codeInviteUser', ({ actor, fields }) => {
     const [groupId, inviter] = [fields.number('groupId'), fields.number('inviteId')]
     ensureOpenForJoining(groupId)
-    if (!isValidGroupInvitation(groupId, inviter, fields.text('mark', '')) || !findGroupMember(groupId, inviter))
+    if (!isValidGroupInvitationSignature(groupId, inviter, fields.text('mark', '')) || !findGroupMember(groupId, inviter))
       throw new Refusal('邀请已失效')
     if (!findGroupMember(groupId, actor.id))
       ensureCanAddMembers(groupId, 1)
@@ -95,7 +95,7 @@ export function groupMemberRoutes(route: Routes) {
   })
   route.post('/group/updateManage', changeManagers)
 
-  route.get('/group/getUserGroupUp', ({ actor }): GroupLimit => groupLimitStatusOf(actor))
+  route.get('/group/getUserGroupUp', ({ actor }): GroupLimit => groupCreationLimitStatusOf(actor))
   route.post('/group/getGroupMemberUp', ({ actor, fields }): GroupLimit => {
     const groupId = fields.number('groupId')
     ensureGroupMember(actor.id, groupId)

@@ -2,14 +2,14 @@ import type { ExtendedReply, Routes, SignedInRequest } from '../kernel'
 import type { Moment, MomentEntry } from '../world/moments'
 import type { CreatedCommentReply, MomentComment, MomentPage, MomentPost } from '@/wire/moment'
 import { tryParseJson } from '@/common/json'
-import { parseJsonFields } from '@/common/schema'
+import { parseFieldsFromJson } from '@/common/schema'
 import { COMMENT, HIDDEN_FROM_CHOSEN, LIKE, MOMENT_LIMITS, MOMENT_TYPE, REPLY, VISIBLE_TO_AUTHOR, VISIBLE_TO_CHOSEN, VISIBLE_TO_FRIENDS } from '@/wire/moment'
 import { ACTION } from '@/wire/packets'
 import { channel } from '../channel'
 import { now } from '../clock'
 import { fileUrl } from '../files/urls'
 import { createReplyWithExtraFields } from '../kernel'
-import { deleteMomentEverywhere, notifyMomentViewers } from '../messaging/notifyMomentViewers'
+import { deleteMomentAndNotifyViewers, notifyMomentViewers } from '../messaging/notifyMomentViewers'
 import { Refusal } from '../refusal'
 import { commentsAndLikesOf, maySeeMoment, momentEntries, moments, repliesToMomentComment, timelineOf, visibleMomentsOf } from '../world/moments'
 import { friendsOf } from '../world/people'
@@ -34,7 +34,7 @@ function readMedia(type: number, content: string): string | undefined {
   const parsedContent = tryParseJson<unknown[] | object>(content)
   if (!parsedContent || Array.isArray(parsedContent) !== (type === MOMENT_TYPE.pictures))
     return undefined
-  const media = [parsedContent].flat().map(medium => parseJsonFields(medium, type === MOMENT_TYPE.video ? VIDEO : PICTURE))
+  const media = [parsedContent].flat().map(medium => parseFieldsFromJson(medium, type === MOMENT_TYPE.video ? VIDEO : PICTURE))
   if (!media.length || !media.every(medium => medium?.bucket && medium.image))
     return undefined
   return JSON.stringify(Array.isArray(parsedContent) ? media : media[0])
@@ -53,7 +53,7 @@ const toMomentComment = (entry: Readonly<MomentEntry>): MomentComment => ({ ...e
 
 /** Returns a moment as the user may see it: only its author gets the chosen viewers and the location. */
 function toMomentPost({ visibleList: _, ...moment }: Readonly<Moment>, request: SignedInRequest): MomentPost {
-  const { device } = parseJsonFields(moment.metadata, { device: 'name' }) ?? {}
+  const { device } = parseFieldsFromJson(moment.metadata, { device: 'name' }) ?? {}
   const isOwn = moment.uid === request.actor.id
   return {
     ...moment,
@@ -125,7 +125,7 @@ function createMoment(request: SignedInRequest): Readonly<Moment> {
   if (![VISIBLE_TO_FRIENDS, VISIBLE_TO_AUTHOR, VISIBLE_TO_CHOSEN, HIDDEN_FROM_CHOSEN].includes(visibleType))
     throw new Refusal('参数有误：visibleType', 400)
   const metadata = fields.text('metadata', '{}')
-  const { device } = parseJsonFields(metadata, { device: 'name' }) ?? {}
+  const { device } = parseFieldsFromJson(metadata, { device: 'name' }) ?? {}
   const chosen = tryParseJson<{ visibleList?: unknown }>(metadata)?.visibleList
   const visibleList = Array.isArray(chosen) ? chosen.map(Number).filter(Number.isSafeInteger) : []
   enforcePacketLimit(actor.id, friendsOf(actor.id).length)
@@ -156,7 +156,7 @@ export function momentRoutes(route: Routes) {
     const moment = getVisibleMoment(request.fields.number('id'), request)
     if (moment.uid !== request.actor.id)
       throw new Refusal('只能删除自己的动态')
-    deleteMomentEverywhere(moment)
+    deleteMomentAndNotifyViewers(moment)
   })
 
   route.get('/comment/:id', (request): MomentComment => toMomentComment(getVisibleEntry(request.fields.number('id'), request)))

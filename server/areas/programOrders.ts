@@ -2,7 +2,7 @@ import type { ExtendedReply, Routes, SignedInRequest } from '../kernel'
 import type { OrderReply } from '@/wire/bank'
 import { MONEY_CATEGORIES } from '@/wire/bank'
 import { ensurePositiveAmount } from '../bank/amounts'
-import { registerPaymentArea, toOrderReply } from '../bank/payments'
+import { registerPaymentArea, toOpenedPaymentReply } from '../bank/payments'
 import { Refusal } from '../refusal'
 
 /**
@@ -16,7 +16,7 @@ function openPayment({ actor, fields }: SignedInRequest, service: string, title:
   const isNamed = fields.has('orderNo')
   if (isNamed && programPayments.isPaid(actor.id, about))
     throw new Refusal('订单已支付')
-  return toOrderReply(programPayments.open({ uid: actor.id, sum: ensurePositiveAmount(fields.text(sum)), title, kind, about, channel: fields.text('paymentType'), continues: isNamed }))
+  return toOpenedPaymentReply(programPayments.open({ uid: actor.id, sum: ensurePositiveAmount(fields.text(sum)), title, kind, about, channel: fields.text('paymentType'), continues: isNamed }))
 }
 
 export function miniProgramPaymentRoutes(route: Routes) {

@@ -14,9 +14,9 @@ import { avatarUrl } from '../files/urls'
 import { notifyFriendsOfProfileChange } from '../messaging/notifyFriends'
 import { Refusal } from '../refusal'
 import { findUserBySignInName } from '../signIn/accounts'
-import { checkAttempt } from '../signIn/attempts'
+import { rejectWrongAttempt } from '../signIn/attempts'
 import { limitAnonymousLookups, limitLookups } from '../signIn/lookupLimits'
-import { createVerifierFromHash, derivePasswordSalt, isRightPassword } from '../signIn/passwords'
+import { createVerifierFromSentHash, derivePasswordSalt, isRightPassword } from '../signIn/passwords'
 import { endSessionsOf } from '../signIn/sessions'
 import { maySeeAnyDynamicsOf } from '../world/dynamics'
 import { linkedPartnerOf } from '../world/partners'
@@ -31,7 +31,7 @@ const THEMES = ['classics', 'vip']
  * Throws unless this is the signed-in user's password. Wrong attempts are counted separately from those on the sign-in
  * page, so that strangers can't lock the user out.
  */
-const checkPassword = (uid: number, password: string) => checkAttempt(`owner ${uid}`, isRightPassword(password, passwordVerifierOf(uid)), '密码错误')
+const checkPassword = (uid: number, password: string) => rejectWrongAttempt(`owner ${uid}`, isRightPassword(password, passwordVerifierOf(uid)), '密码错误')
 
 function ensureFound(user: Readonly<User> | undefined): Readonly<User> {
   if (!user)
@@ -121,7 +121,7 @@ export function userRoutes(route: Routes) {
   /** Changes the password, and signs out all other devices, in case one was lost. */
   route.patch('/user/password', ({ actor, fields, session }) => {
     checkPassword(actor.id, fields.text('oldPassword'))
-    setPassword(actor.id, createVerifierFromHash(fields.text('newPassword'), passwordVerifierOf(actor.id)?.salt ?? derivePasswordSalt(actor.telephone)))
+    setPassword(actor.id, createVerifierFromSentHash(fields.text('newPassword'), passwordVerifierOf(actor.id)?.salt ?? derivePasswordSalt(actor.telephone)))
     endSessionsOf(actor.id, session)
   })
   route.post('/user/pwdVerify', ({ actor, fields }): void => checkPassword(actor.id, fields.text('password')))

@@ -1,9 +1,9 @@
 import type { Routes } from '../kernel'
-import type { WheelActivity, WheelAssist, WheelDraw, WheelPrize, WheelReply, WheelSpins, WheelWinner } from '@/wire/wheel'
+import type { WheelActivity, WheelAssist, WheelDraw, WheelPrize, WheelReply, WheelSpinCounts, WheelWinner } from '@/wire/wheel'
 import { formatChinaTime } from '@/common/time/china'
 import { siteinfo } from '@/config/siteinfo'
 import { PLAYER_STATE } from '@/wire/wheel'
-import { addFriendSpins, availablePrizesOf, drawPrize, formatPrize, getOrCreateWheel, spinsPerHelper, toWheelActivity, toWheelSpins } from '../promotions/wheel'
+import { addSpinsForAssist, drawPrize, formatPrizeLabel, getCurrentStagePrizes, getOrCreateWheel, spinsPerHelper, toWheelActivity, toWheelSpinCounts } from '../promotions/wheel'
 import { Refusal } from '../refusal'
 import { nameOf } from '../world/people'
 import { assistsFor, completedWheels, nextPrizes, prizeDrawsOf, wheels } from '../world/wheels'
@@ -50,14 +50,14 @@ export function prizeWheelRoutes(route: Routes) {
   })
   route.get('/wheelDraw/getSchedule', ({ actor, fields }): WheelActivity =>
     toWheelActivity(fields.has('recordId') ? getWheel(fields.number('recordId')) : getOrCreateWheel(actor.id)))
-  route.get('/wheelDraw/getPrizeList', ({ fields }): WheelReply<WheelPrize[]> => toWheelReply(() => availablePrizesOf(getWheel(fields.number('recordId')))))
+  route.get('/wheelDraw/getPrizeList', ({ fields }): WheelReply<WheelPrize[]> => toWheelReply(() => getCurrentStagePrizes(getWheel(fields.number('recordId')))))
   route.once.get('/wheelDraw/prizeDraw', ({ actor, fields }): WheelReply<WheelPrize> =>
     toWheelReply(() => drawPrize(getOwnWheel(actor.id, fields.number('recordId')), nextPrizes.shift()?.value)))
-  route.get('/wheelDraw/getUsableSpinCount', ({ actor, fields }): WheelReply<WheelSpins> => toWheelReply(() => toWheelSpins(getOwnWheel(actor.id, fields.number('recordId')))))
-  route.once.get('/wheelDraw/addSpinCount', ({ actor, fields }): WheelReply<WheelSpins> => toWheelReply(() => {
+  route.get('/wheelDraw/getUsableSpinCount', ({ actor, fields }): WheelReply<WheelSpinCounts> => toWheelReply(() => toWheelSpinCounts(getOwnWheel(actor.id, fields.number('recordId')))))
+  route.once.get('/wheelDraw/addSpinCount', ({ actor, fields }): WheelReply<WheelSpinCounts> => toWheelReply(() => {
     const wheel = getWheel(fields.number('recordId'))
-    addFriendSpins(wheel, actor.id)
-    return toWheelSpins(wheel)
+    addSpinsForAssist(wheel, actor.id)
+    return toWheelSpinCounts(wheel)
   }))
 
   route.get('/wheelDraw/getWinRecordList', (): WheelWinner[] => completedWheels(true)
@@ -69,7 +69,7 @@ export function prizeWheelRoutes(route: Routes) {
   const pageOf = <T>(list: T[], page: number, size: number) => list.slice((page - 1) * size, page * size)
   route.get('/wheelDraw/getUserWinRecord', ({ actor, fields }): WheelDraw[] =>
     pageOf(newestFirst(prizeDrawsOf(actor.id)), fields.number('page', 1), fields.number('size', 10))
-      .map(one => ({ winDesc: `抽中${formatPrize(one)}`, winTime: formatChinaTime(one.time), result: '已计入活动' })))
+      .map(one => ({ winDesc: `抽中${formatPrizeLabel(one)}`, winTime: formatChinaTime(one.time), result: '已计入活动' })))
   route.get('/wheelDraw/getAssistList', ({ actor, fields }): WheelAssist[] =>
     pageOf(newestFirst(assistsFor(getOwnWheel(actor.id, fields.number('recordId')).id)), fields.number('page', 1), fields.number('size', 10))
       .map(({ uid, time, isNew }) => ({ userIcon: `${siteinfo.avatarConst}${uid}`, userName: nameOf(uid), time: formatChinaTime(time), description: `抽奖次数+${spinsPerHelper(isNew)}` })))

@@ -6,13 +6,13 @@ import { hashPayPassword, SEEDED_PAY_PASSWORD } from './payPassword'
 
 const FIRST_NUMBER = 100_000
 
-export const createPartnerUsername = (uid: number): string => `KM${FIRST_NUMBER + uid}`
+export const createPartnerAccountUsername = (uid: number): string => `KM${FIRST_NUMBER + uid}`
 
 /** Creates a user's account on the sister platform ("kvt") or at the partner ("qv"), and links it to the user. */
 export function createPartnerAccount({ id, name, telephone }: Readonly<User>, points = 0, platform: PartnerAccount['platform'] = 'kvt'): void {
   partners.add({
     platform,
-    username: createPartnerUsername(id),
+    username: createPartnerAccountUsername(id),
     name,
     telephone,
     uid: id,

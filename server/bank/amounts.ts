@@ -7,7 +7,7 @@ export type Amount = string | number
 const DECIMALS = 2
 const AMOUNT_PATTERN = /^\d{1,9}(?:\.\d{1,2})?$/
 
-export function ensureTwoDecimals(sum: Amount): Big {
+export function ensureAtMostTwoDecimals(sum: Amount): Big {
   const exact = new Big(sum)
   if (!exact.eq(exact.round(DECIMALS)))
     throw new Error(`${sum} is finer than a hundredth`)

@@ -45,7 +45,7 @@ export function ensureCardCanBeAdded(uid: number, number: string): void {
     throw new Refusal('该银行卡已添加')
 }
 
-export function saveCard(uid: number, number: string, telephone: string): Readonly<Card> {
+export function addBankCard(uid: number, number: string, telephone: string): Readonly<Card> {
   ensureCardCanBeAdded(uid, number)
   return cards.add({ uid, bank: bankOfCardNumber(number), last: number.slice(-4), mark: hashOfCard(number), telephone, isDefault: !cardsOf(uid).length })
 }

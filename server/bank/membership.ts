@@ -2,7 +2,7 @@ import { DAY_MS } from '@/common/time/time'
 import { defineScheduledJob, now } from '../clock'
 import { linkedPartnerOf, membershipDaysLeft, partners } from '../world/partners'
 import { users } from '../world/people'
-import { getPointsAccount } from './payPassword'
+import { getLinkedPointsAccount } from './payPassword'
 
 /**
  * Shows or hides the member badge that others see beside a user's name. Members through the partner keep the partner's
@@ -18,7 +18,7 @@ const membershipEnd = defineScheduledJob('membershipEnds', updateMemberBadge)
 
 /** Extends a membership, starts one now if there is none, or shortens it with negative days. */
 export function addMembershipDays(uid: number, days: number): void {
-  const { id, memberUntil } = getPointsAccount(uid)
+  const { id, memberUntil } = getLinkedPointsAccount(uid)
   const until = Math.max(memberUntil, now()) + days * DAY_MS
   partners.change(id, { memberUntil: until })
   updateMemberBadge(uid)

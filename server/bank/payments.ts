@@ -10,7 +10,7 @@ import { defineScheduledJob, now } from '../clock'
 import { createReplyWithExtraFields } from '../kernel'
 import { Refusal } from '../refusal'
 import { defineCollection } from '../world/collection'
-import { ensureTwoDecimals, formatAmount, isPriceUnchanged } from './amounts'
+import { ensureAtMostTwoDecimals, formatAmount, isPriceUnchanged } from './amounts'
 import { createOrderNumber } from './orderNumber'
 import { createPriceChangedRefusal } from './priceChanged'
 
@@ -142,7 +142,7 @@ function continuePayment(payment: Readonly<Payment>, { uid, sum, channel, title,
 /**
  * Closes an unpaid payment, because its time is over or its order was cancelled. Money that still arrives is refunded.
  */
-export function expirePayment(number: string): void {
+export function closeUnpaidPayment(number: string): void {
   const payment = findPayment(number)
   if (!payment || !isOpen(payment))
     return
@@ -154,7 +154,7 @@ export function expirePayment(number: string): void {
 const expiry = defineScheduledJob('paymentExpires', (id: number) => {
   const payment = payments.get(id)
   if (payment && payment.until <= now())
-    expirePayment(payment.number)
+    closeUnpaidPayment(payment.number)
 })
 
 const isEqual = (one: unknown, other: unknown) => JSON.stringify(one) === JSON.stringify(other)
@@ -164,7 +164,7 @@ const findOpenPayment = (area: string, { uid, about }: PaymentRequest<unknown>) 
 /**
  * Registers an area that takes payments: `const tickets = registerPaymentArea('trainTickets', { paid(order) { … } })`
  * at the top level of its module, because payments from before a restart need the handlers, too. An endpoint then
- * returns `toOrderReply(tickets.open({ … }))`.
+ * returns `toOpenedPaymentReply(tickets.open({ … }))`.
  */
 export function registerPaymentArea<About>(area: string, handlers: PaymentHandlers<About>) {
   if (paymentHandlers.has(area))
@@ -178,7 +178,7 @@ export function registerPaymentArea<About>(area: string, handlers: PaymentHandle
       const number = request.number ?? ((request.continues && findOpenPayment(area, request)) || createOrderNumber())
       if (!PAYMENT_METHODS.includes(channel as PaymentMethod))
         throw new Refusal('支付方式不可用')
-      if (ensureTwoDecimals(sum).lte(0))
+      if (ensureAtMostTwoDecimals(sum).lte(0))
         throw new Refusal('金额有误')
       if (shown !== undefined && !isPriceUnchanged(sum, shown))
         throw createPriceChangedRefusal()
@@ -197,7 +197,7 @@ export function registerPaymentArea<About>(area: string, handlers: PaymentHandle
  * Creates the reply to a request that opened a payment: `data` is for the payment method, `mvrxOrderNo` identifies the
  * order.
  */
-export const toOrderReply = ({ number, info }: OpenedPayment) => createReplyWithExtraFields<OrderReply>(info, { mvrxOrderNo: number })
+export const toOpenedPaymentReply = ({ number, info }: OpenedPayment) => createReplyWithExtraFields<OrderReply>(info, { mvrxOrderNo: number })
 
 function logMoney({ uid, kind, title, orderType, number }: Readonly<Payment>, type: number, sum: string, channel: string): void {
   moneyLog.add({ uid, kind, title, channel, type, sum, orderType, number, time: now() })
@@ -209,7 +209,7 @@ export function refundPayment(number: string, sum?: Amount): void {
   if (payment?.state !== 'paid')
     throw new Refusal('订单未支付')
   const refundable = new Big(payment.sum).minus(payment.returned)
-  const refund = sum === undefined ? refundable : ensureTwoDecimals(sum)
+  const refund = sum === undefined ? refundable : ensureAtMostTwoDecimals(sum)
   if (refund.gt(refundable) || refund.lt(0))
     throw new Refusal('退款金额有误')
   if (refund.eq(0))
@@ -297,12 +297,12 @@ export function getOwnPayment(uid: number, number: string): Readonly<Payment> {
 }
 
 const openCardCharges = (payment: Readonly<Payment>) => chargesOf(payment.id).filter(({ channel, state }) => channel === 'fastpay' && state === 'open')
-/** The latest open attempt to pay an order by card */
-export const latestOpenCardCharge = (payment: Readonly<Payment>) => openCardCharges(payment).at(-1)
+/** Returns the latest open attempt to pay an order by card. */
+export const findLatestOpenCardCharge = (payment: Readonly<Payment>) => openCardCharges(payment).at(-1)
 /**
- * The open card payment for which a code was sent. That needn't be the latest: the user may have reopened the payment
- * sheet since, and still enters the code.
+ * Returns the open attempt to pay by card for which a code was sent. It needn't be the latest: the user may have
+ * reopened the payment sheet since, and still enters the code.
  */
-export const chargeAwaitingCode = (payment: Readonly<Payment>) => openCardCharges(payment).findLast(({ card }) => card)
+export const findChargeAwaitingCode = (payment: Readonly<Payment>) => openCardCharges(payment).findLast(({ card }) => card)
 
 export const setChargeCard = (charge: Readonly<Charge>, card: number): void => void charges.change(charge.id, { card })

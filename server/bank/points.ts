@@ -7,9 +7,9 @@ import { now } from '../clock'
 import { Refusal } from '../refusal'
 import { defineCollection } from '../world/collection'
 import { findPointsRefundAccount, partners } from '../world/partners'
-import { ensureTwoDecimals, formatAmount, isPriceUnchanged } from './amounts'
+import { ensureAtMostTwoDecimals, formatAmount, isPriceUnchanged } from './amounts'
 import { createOrderNumber } from './orderNumber'
-import { ensureCorrectPayPassword, getPointsAccount } from './payPassword'
+import { ensureCorrectPayPassword, getLinkedPointsAccount } from './payPassword'
 import { createPriceChangedRefusal } from './priceChanged'
 
 /** Why a balance of points changes: `kind` is one of `POINTS_CATEGORIES`, `title` the text in the user's log. */
@@ -32,11 +32,11 @@ export interface PointsLogRecord extends Stored {
 const pointsLog = defineCollection<PointsLogRecord>('pointsLines')
 export const pointsLogOf = pointsLog.index(({ uid }) => uid)
 
-export const getPointsBalance = (uid: number): string => formatAmount(getPointsAccount(uid).convertNum)
+export const getPointsBalance = (uid: number): string => formatAmount(getLinkedPointsAccount(uid).convertNum)
 
 /** Adds points to a user's balance and logs that. A negative sum takes them; throws when the user has too few. */
-export function changePoints(uid: number, sum: Amount, { kind, title, order = createOrderNumber() }: PointsChange, account = getPointsAccount(uid)): Readonly<PointsLogRecord> {
-  const balance = new Big(account.convertNum).plus(ensureTwoDecimals(sum))
+export function changePoints(uid: number, sum: Amount, { kind, title, order = createOrderNumber() }: PointsChange, account = getLinkedPointsAccount(uid)): Readonly<PointsLogRecord> {
+  const balance = new Big(account.convertNum).plus(ensureAtMostTwoDecimals(sum))
   if (balance.lt(0))
     throw new Refusal('工分不足')
   partners.change(account.id, { convertNum: balance.toNumber() })

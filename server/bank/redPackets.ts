@@ -1,6 +1,6 @@
 import type { Stored } from '../world/collection'
 import Big from 'big.js'
-import { parse } from '@/common/schema'
+import { tryParse } from '@/common/schema'
 import { DAY_MS } from '@/common/time/time'
 import { POINTS_CATEGORIES } from '@/wire/bank'
 import { FORMAT } from '@/wire/formats'
@@ -14,7 +14,7 @@ import { defineCollection } from '../world/collection'
 import { findGroupMember } from '../world/groups'
 import { nameOf, users } from '../world/people'
 import { formatAmount } from './amounts'
-import { getPointsAccount } from './payPassword'
+import { getLinkedPointsAccount } from './payPassword'
 import { changePoints, refundPoints } from './points'
 import { splitRandomly } from './splitRandomly'
 
@@ -143,7 +143,7 @@ export function claimRedPacketShare(uid: number, id: number): void {
   const state = redPacketStateFor(uid, packet)
   if (state === RED_PACKET_STATE.taken)
     return
-  getPointsAccount(uid)
+  getLinkedPointsAccount(uid)
   if (state === RED_PACKET_STATE.empty)
     throw new Refusal('手慢了，红包派完了', RED_PACKET_EMPTY, { code: RED_PACKET_EMPTY })
   if (state === RED_PACKET_STATE.expired || !packet.posted)
@@ -161,7 +161,7 @@ export const unsentRedPacketsOf = (uid: number): Readonly<RedPacket>[] => redPac
  * author has created the red packet for this group and not sent it yet.
  */
 export function rebuildRedPacketMessage(content: string, author: number, groupId: number): string {
-  const parsedContent = parse(redPacketContent, content)
+  const parsedContent = tryParse(redPacketContent, content)
   const packet = parsedContent && redPackets.get(parsedContent.id)
   if (!packet || packet.uid !== author || packet.groupId !== groupId || packet.posted || packet.closed)
     throw new Refusal('无法发送该红包')
@@ -176,4 +176,4 @@ export function rebuildRedPacketMessage(content: string, author: number, groupId
 }
 
 /** Marks the red packet in a message as sent; from now on it can be opened. */
-export const markRedPacketSent = (content: string): void => void redPackets.change(parse(redPacketContent, content)!.id, { posted: true })
+export const markRedPacketSent = (content: string): void => void redPackets.change(tryParse(redPacketContent, content)!.id, { posted: true })

@@ -4,8 +4,8 @@ import { ACTION } from '@/wire/packets'
 import { now } from '../clock'
 import { nextId } from '../messaging/ids'
 import { storePacketForUser } from '../messaging/mailboxes'
-import { addMemberToGroup } from '../messaging/membership'
-import { scenePictureName } from '../pictures/defaultPicture'
+import { addMemberSilently } from '../messaging/membership'
+import { createScenePictureName } from '../pictures/defaultPicture'
 import { addUser } from '../signIn/accounts'
 import { groups } from '../world/groups'
 import { messages } from '../world/messages'
@@ -39,8 +39,8 @@ export function createSampleGroups(userId: number, count: number, size: number):
   for (let at = 1; at <= count; at++) {
     const createtime = now()
     const group = groups.add({ uid: userId, name: `群聊${at}`, notice: '', state: 0, allowjoin: 0, createtime })
-    addMemberToGroup(group, userId, OWNER)
-    others.forEach(uid => addMemberToGroup(group, uid))
+    addMemberSilently(group, userId, OWNER)
+    others.forEach(uid => addMemberSilently(group, uid))
   }
 }
 
@@ -58,7 +58,7 @@ export function addUndeliveredMessages(userId: number, chats: number, count: num
 /** Adds `count` moments of the user's friends, each with three pictures and two likes. */
 export function addMomentsOfFriends(userId: number, count: number): void {
   const friends = findOrCreateFriends(userId, 10)
-  const picture = (at: number) => ({ bucket: 'album', image: scenePictureName('sea', at % 40), ow: 960, oh: 720, tw: 480, th: 360 })
+  const picture = (at: number) => ({ bucket: 'album', image: createScenePictureName('sea', at % 40), ow: 960, oh: 720, tw: 480, th: 360 })
   for (let at = 0; at < count; at++) {
     const createTime = now() - (count - at) * INTERVAL_MS
     const { id: momentId } = moments.add({

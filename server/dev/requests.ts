@@ -110,6 +110,10 @@ async function simulateFault({ mode, code = 500, message = '', ms = 1000 }: Faul
   reply.raw.socket!.end()
 }
 
+/**
+ * Records the app's requests, and simulates the faults that were chosen in the `/dev` panel. Also protects the panel:
+ * rejects requests to it from other websites and other machines.
+ */
 export function recordRequestsAndSimulateFaults(server: FastifyInstance): void {
   server.addHook('onRequest', async (request, reply) => {
     if (isPanelRequest(request) && !mayUsePanel(request))

@@ -82,7 +82,7 @@ export interface PictureFormat {
 }
 
 /** Detects the format of a picture and its number of pixels; returns undefined for any other file. */
-export function detectPictureFormatAndSize(path: string): PictureFormat | undefined {
+export function detectPictureFormatAndPixelCount(path: string): PictureFormat | undefined {
   const file = openSync(path, 'r')
   const readAt: ReadAt = (at, length = 8) => {
     const bytes = Buffer.alloc(length)

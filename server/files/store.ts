@@ -11,7 +11,7 @@ import { MAX_PICTURE_PIXELS } from '@/wire/upload'
 import { now } from '../clock'
 import { Refusal } from '../refusal'
 import { defineCollection } from '../world/collection'
-import { detectPictureFormatAndSize } from './pictureFormat'
+import { detectPictureFormatAndPixelCount } from './pictureFormat'
 
 /** An uploaded file. On disk its name is its id, so that no user-supplied name can overwrite another file or leave the folder. */
 export interface StoredFile extends Stored {
@@ -38,6 +38,7 @@ export const findFile = (bucket: string, name: string) => filesByName(`${bucket}
 let folder = ''
 const UPLOAD_PREFIX = 'arriving-'
 
+/** Creates the folder for uploaded files if it's missing, and deletes interrupted uploads from it. */
 export function prepareFilesFolder(world: string): void {
   folder = resolve(world, 'files')
   mkdirSync(folder, { recursive: true })
@@ -63,7 +64,11 @@ export interface ReceivedFile {
   picture?: PictureFormat
 }
 
-export async function receiveUpload(part: Pick<MultipartFile, 'file' | 'mimetype'>): Promise<ReceivedFile> {
+/**
+ * Saves an upload in a temporary file, and throws if it's too large. Nobody can open the file until
+ * `storeOrReplaceFile` has given it a name; `discardUpload` deletes it.
+ */
+export async function saveUploadToTempFile(part: Pick<MultipartFile, 'file' | 'mimetype'>): Promise<ReceivedFile> {
   const path = join(folder, UPLOAD_PREFIX + randomUUID())
   const target = createWriteStream(path)
   const isPicture = part.mimetype.startsWith('image/')
@@ -72,7 +77,7 @@ export async function receiveUpload(part: Pick<MultipartFile, 'file' | 'mimetype
     await pipeline(part.file, target)
     if (part.file.truncated || (isPicture && target.bytesWritten > MAX_PICTURE_SIZE))
       throw new Refusal('文件过大')
-    picture = detectPictureFormatAndSize(path)
+    picture = detectPictureFormatAndPixelCount(path)
     if (isPicture && picture && picture.pixels > MAX_PICTURE_PIXELS)
       throw new Refusal('图片尺寸过大')
   }

@@ -31,13 +31,13 @@ export function summarizeAudience(room: LiveRoomState): Pick<AudiencePacket, 'us
 type Action = typeof ACTION[keyof typeof ACTION]
 
 /** Sends a packet about a live room to a user. It isn't stored: a user who is offline never gets it. */
-export function sendLivePacket(uid: number, action: Action, sender: number, content: object): void {
+export function sendLivePacketToUser(uid: number, action: Action, sender: number, content: object): void {
   channel.sendTransient(uid, { action: String(action), sender: String(sender), receiver: String(uid), content: JSON.stringify(content), timestamp: now() })
 }
 
 export function sendLivePacketToRoom({ anchor, participants }: LiveRoomState, action: Action, sender: number, content: object): void {
   for (const uid of new Set([anchor, ...participants.keys()]))
-    sendLivePacket(uid, action, sender, content)
+    sendLivePacketToUser(uid, action, sender, content)
 }
 
 export function notifyViewerChange(room: LiveRoomState, uid: number, action: typeof ACTION.liveEntered | typeof ACTION.liveLeft): void {

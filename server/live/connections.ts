@@ -4,7 +4,7 @@ import type { LiveRoomState, Participant } from './roomState'
 import type { LiveClientMessage, LiveServerMessage, RoomPresenceMessage } from '@/wire/roomEngine'
 import { BIND_ACCEPTED, BIND_REFUSED } from '@/wire/messageChannel'
 import { LIVE_ROOM_TIMEOUT_MS } from '@/wire/roomEngine'
-import { sendJson, serveConnection } from '../messaging/serveConnection'
+import { receiveJsonMessages, sendJson } from '../messaging/jsonSocket'
 import { findSession } from '../world/sessions'
 import { isOnSeat, roomStateOf } from './roomState'
 
@@ -46,7 +46,7 @@ type PresenceHandler = (session: Readonly<Session>, message: RoomPresenceMessage
  */
 export const createLiveSocketHandler = (presence: PresenceHandler) => (socket: WebSocket): void => {
   let session: Readonly<Session> | undefined
-  serveConnection<LiveClientMessage | { say: 'bind', token: string } | { say: 'beat' }>(socket, LIVE_ROOM_TIMEOUT_MS, (message) => {
+  receiveJsonMessages<LiveClientMessage | { say: 'bind', token: string } | { say: 'beat' }>(socket, LIVE_ROOM_TIMEOUT_MS, (message) => {
     if ('type' in message) {
       if (session)
         presence(session, message)

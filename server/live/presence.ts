@@ -11,7 +11,7 @@ import { broadcasts, broadcastViewers, broadcastViewersOf, currentBroadcastOf, f
 import { sessions } from '../world/sessions'
 import { fansOf, findUserFollow } from '../world/userFollows'
 import { ensureCanEnterRoom, isRoomManager, isSuperUser } from './access'
-import { notifyViewerChange, sendLivePacket, summarizeAudience } from './audience'
+import { notifyViewerChange, sendLivePacketToUser, summarizeAudience } from './audience'
 import { closeLiveSocket, sendEventToParticipant, sendEventToRoom } from './connections'
 import { creditBroadcastEarnings } from './income'
 import { allRoomStates, deleteRoomState, roomStateOf } from './roomState'
@@ -21,7 +21,7 @@ const isSameDevice = (one: Readonly<Session>, other: Readonly<Session>) => one.t
 
 /** When a broadcast starts or ends, tells the anchor's followers to update their list of anchors on air. */
 export function notifyFollowersOfLiveChange(anchor: number): void {
-  fansOf(anchor).forEach(({ uid }) => sendLivePacket(uid, ACTION.liveFollowed, anchor, {}))
+  fansOf(anchor).forEach(({ uid }) => sendLivePacketToUser(uid, ACTION.liveFollowed, anchor, {}))
 }
 
 export function leaveRoom(room: LiveRoomState, uid: number): void {
@@ -81,7 +81,7 @@ export function joinRoom(session: Readonly<Session>, anchor: number, isHiding?: 
 
 export function sendWelcomePacket(room: LiveRoomState, uid: number): void {
   const packet: WelcomePacket = { roomId: room.anchor, isManage: isRoomManager(room.anchor, uid), isFollow: findUserFollow(uid, room.anchor) ? 0 : 1, ...summarizeAudience(room) }
-  sendLivePacket(uid, ACTION.liveWelcome, room.anchor, packet)
+  sendLivePacketToUser(uid, ACTION.liveWelcome, room.anchor, packet)
 }
 
 /** Handles a message by which a device joins a room, leaves it, or reports that it's still there. */

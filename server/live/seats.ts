@@ -68,7 +68,7 @@ export const seatApplicationsOf = ({ requests }: LiveRoomState) => [...requests.
  * Returns the pending applications and invitations that the user may answer, and the user's own application. A device
  * gets them on joining, because it may have missed them while disconnected.
  */
-export const seatRequestsConcerning = (room: LiveRoomState, uid: number): SeatRequest[] =>
+export const findVisibleSeatRequests = (room: LiveRoomState, uid: number): SeatRequest[] =>
   [...room.requests.values()]
     .filter(({ invited, userId }) => invited ? invited === uid : userId === uid || canModerateRoom(room, uid))
     .map(({ invited, ...request }) => request)
@@ -124,6 +124,7 @@ function closeSeatRequest(room: LiveRoomState, request: PendingSeatRequest, resu
   removeSeatRequest(room, request)
 }
 
+/** Accepts or rejects an application for a seat, or an invitation to one. Accepting gives the guest a seat. */
 export function respondToSeatRequest(room: LiveRoomState, uid: number, requestId: string, agrees: boolean): void {
   const request = room.requests.get(requestId)
   if (!request)
@@ -155,6 +156,7 @@ export function ensureCanModerateUser(room: LiveRoomState, by: number, uid: numb
     throw new Refusal('暂无权限')
 }
 
+/** Takes a guest off their seat on behalf of a moderator, and tells the guest's device. */
 export function removeFromSeat(room: LiveRoomState, by: number, uid: number): void {
   ensureCanModerateUser(room, by, uid)
   if (!vacateSeat(room, uid))

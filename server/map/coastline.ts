@@ -1,6 +1,6 @@
 import type { Point } from './grid'
 import land from 'world-atlas/land-50m.json' with { type: 'json' }
-import { positionToPoint } from './grid'
+import { positionToMapPoint } from './grid'
 
 export type Rectangle = readonly [left: number, top: number, right: number, bottom: number]
 
@@ -22,7 +22,7 @@ function decodeCoastlines(): Coastline[] {
     return steps.map(([right, up]): Point => {
       east += right
       north += up
-      return positionToPoint({ longitude: east * scale[0] + translate[0], latitude: Math.max(-85, north * scale[1] + translate[1]) })
+      return positionToMapPoint({ longitude: east * scale[0] + translate[0], latitude: Math.max(-85, north * scale[1] + translate[1]) })
     })
   })
   return land.objects.land.geometries.flatMap(({ arcs }) => arcs.flat()).map((ring) => {
@@ -46,6 +46,7 @@ function clipRing(ring: readonly Point[], axis: 0 | 1, limit: number, sign: 1 | 
   })
 }
 
+/** Returns the area that a ring encloses. It's positive, whatever the ring's direction. */
 export const calculateRingArea = (ring: readonly Point[]): number =>
   Math.abs(ring.reduce((sum, [x, y], at) => sum + ring.at(at - 1)![0] * y - x * ring.at(at - 1)![1], 0)) / 2
 

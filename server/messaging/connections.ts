@@ -6,8 +6,8 @@ import type { ClientMessage } from '@/wire/messageChannel'
 import { BIND_ACCEPTED, BIND_REFUSED } from '@/wire/messageChannel'
 import { packetDefinitionOf } from '@/wire/packets'
 import { findSession } from '../world/sessions'
+import { exemptNextConfirmationFromLimit, receiveJsonMessages, sendJson, sendJsonWithEncodedFields } from './jsonSocket'
 import { collectUrgentPackets, confirmPacket } from './mailboxes'
-import { exemptConfirmationFromLimit, sendJson, sendJsonWithSharedFields, serveConnection } from './serveConnection'
 
 /**
  * After this time without a message, a connection is closed. The app sends a heartbeat every 30 seconds, but less often
@@ -28,7 +28,7 @@ const connections = new Map<number, Connection>()
 /** Sends a message to a device. Logs a failure instead of throwing, so that other devices still get their packets. */
 function trySend(socket: WebSocket, message: object, shared?: Buffer): void {
   try {
-    shared ? sendJsonWithSharedFields(socket, message, shared) : sendJson(socket, message)
+    shared ? sendJsonWithEncodedFields(socket, message, shared) : sendJson(socket, message)
   }
   catch (error) {
     console.error('channel', error)
@@ -44,7 +44,7 @@ export function sendToSession({ id }: Readonly<Session>, packet: Partial<Packet>
   if (!connection)
     return
   if (packetDefinitionOf(packet)?.confirmedBy === 'channel')
-    exemptConfirmationFromLimit(connection.socket)
+    exemptNextConfirmationFromLimit(connection.socket)
   trySend(connection.socket, packet, shared)
 }
 
@@ -86,7 +86,7 @@ function handleMessage(connection: Connection, message: ClientMessage): void {
  */
 export function serveMessageChannel(socket: WebSocket): void {
   let connection: Connection | undefined
-  serveConnection<ClientMessage>(socket, TIMEOUT_MS, (message) => {
+  receiveJsonMessages<ClientMessage>(socket, TIMEOUT_MS, (message) => {
     if (message.say === 'bind' && !connection)
       connection = bindSession(socket, String(message.token))
     else if (message.say === 'beat')

@@ -23,7 +23,7 @@ const MEMBERS_PER_REWARD = 5
 
 const countOwnedGroups = (uid: number) => groups.all().filter(group => group.uid === uid).length
 
-export function groupLimitStatusOf({ id, isVip }: Readonly<User>): GroupLimit {
+export function groupCreationLimitStatusOf({ id, isVip }: Readonly<User>): GroupLimit {
   const nowCount = countOwnedGroups(id)
   return { isPopUp: !isVip && nowCount >= FREE_GROUPS, nowCount, upCount: MAX_GROUPS_WITH_ADS }
 }
@@ -38,8 +38,8 @@ export function memberLimitStatusOf(groupId: number, count: number): GroupLimit 
  * Called before a group is created. Each group beyond the free ones uses up one watched advertisement. Throws when the
  * user may not create another group.
  */
-export function consumeGroupAllowance(actor: Readonly<User>): void {
-  const { isPopUp, nowCount, upCount } = groupLimitStatusOf(actor)
+export function consumeGroupCreationAllowance(actor: Readonly<User>): void {
+  const { isPopUp, nowCount, upCount } = groupCreationLimitStatusOf(actor)
   if (!isPopUp)
     return
   const [reward] = limitIncreasesFor('group', actor.id)

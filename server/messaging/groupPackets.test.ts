@@ -5,7 +5,7 @@ import { afterAll, beforeEach, expect, it, vi } from 'vitest'
 import { ACTION } from '@/wire/packets'
 import { clearWorld, closeJournal, loadWorld, persistWorldAndChanges } from '../world/collection'
 import { groupPackets, groupPositions, unconfirmedPackets } from '../world/mailboxes'
-import { claimMailbox, confirmMailboxBacklog, confirmPacket, readBacklog, removeUndeliveredMessageCopies, storePacketForGroup, storePacketForUser, subscribeUserToGroup, unsubscribeUserFromGroup } from './mailboxes'
+import { confirmMailboxBacklog, confirmPacket, createOrRenewMailbox, readBacklog, removeUndeliveredMessageCopies, storePacketForGroup, storePacketForUser, subscribeUserToGroup, unsubscribeUserFromGroup } from './mailboxes'
 
 const PEOPLE = [1, 2, 3, 4]
 const GROUPS = [1, 2]
@@ -59,7 +59,7 @@ it.each([1, 2, 3])('gives each device the same packets as a separate list per de
     if (known)
       devices.splice(devices.indexOf(known), 1)
     devices.push(known ?? { userId, cid, waits: [...last?.waits ?? []] })
-    claimMailbox({ userId, cid })
+    createOrRenewMailbox({ userId, cid })
   }
   PEOPLE.forEach(userId => use(userId, DEVICES[0]))
 

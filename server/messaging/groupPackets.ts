@@ -8,16 +8,16 @@ import { confirmedAhead, confirmedAheadOf, copiesOfPacket, groupPackets, groupPo
  * Creates the fields of a group packet that differ between members. `receiver` is the member, unless the packet names
  * the user who made a change. The author's other devices get a message as their own, and only they get its `uuid`.
  */
-export function createRecipientFields(uid: number, { action, extra, receiver, uuid }: Packet): Pick<Packet, 'action' | 'receiver' | 'uuid'> {
+export function createRecipientSpecificFields(uid: number, { action, extra, receiver, uuid }: Packet): Pick<Packet, 'action' | 'receiver' | 'uuid'> {
   const isOwn = action === ACTION.groupMessage && extra === String(uid)
   return { receiver: receiver || String(uid), ...isOwn ? { action: ACTION.ownGroupMessage, uuid } : { action } }
 }
 
-export function pickSharedFields({ action, receiver, uuid, ...shared }: Packet): object {
+export function omitRecipientSpecificFields({ action, receiver, uuid, ...shared }: Packet): object {
   return shared
 }
 
-const addressedTo = (uid: number, packet: Packet) => ({ ...pickSharedFields(packet), ...createRecipientFields(uid, packet) }) as Packet
+const addressedTo = (uid: number, packet: Packet) => ({ ...omitRecipientSpecificFields(packet), ...createRecipientSpecificFields(uid, packet) }) as Packet
 
 const latestPacketId = (groupId: number) => groupPackets(groupId).at(-1)?.id ?? 0
 
@@ -153,10 +153,11 @@ export function markGroupPacketConfirmed(mailbox: number, { id: packetId, groupI
 
 export function confirmGroupPacketById({ id, uid }: Readonly<Mailbox>, action: string, packetId: number): void {
   copiesOfPacket(packetId)
-    .filter(({ groupId, packet }) => groupId !== undefined && createRecipientFields(uid, packet).action === action)
+    .filter(({ groupId, packet }) => groupId !== undefined && createRecipientSpecificFields(uid, packet).action === action)
     .forEach(one => markGroupPacketConfirmed(id, one))
 }
 
+/** Confirms the packets of all groups in a mailbox up to an id. */
 export function confirmGroupPacketsUntil(mailbox: number, until: number): void {
   for (const position of positionsOfMailbox(mailbox)) {
     const packets = groupPackets(position.groupId)

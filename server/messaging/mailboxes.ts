@@ -42,7 +42,7 @@ function activeMailboxes(uid: number): Readonly<Mailbox>[] {
  * Returns the installation's mailbox and marks it as used now. A new mailbox starts with the packets that the user's
  * previous installation hasn't confirmed.
  */
-export function claimMailbox({ userId, cid }: Installation): Readonly<Mailbox> {
+export function createOrRenewMailbox({ userId, cid }: Installation): Readonly<Mailbox> {
   const usedAt = now()
   activeMailboxes(userId)
   const existing = findMailbox(userId, cid) ?? findMailbox(userId, '')
@@ -57,7 +57,7 @@ export function claimMailbox({ userId, cid }: Installation): Readonly<Mailbox> {
   return newMailbox
 }
 
-const mailboxOf = (installation: Installation) => findMailbox(installation.userId, installation.cid) ?? claimMailbox(installation)
+const mailboxOf = (installation: Installation) => findMailbox(installation.userId, installation.cid) ?? createOrRenewMailbox(installation)
 
 /**
  * Returns the mailboxes that receive a user's packets. Before the first sign-in, that is a mailbox without an
@@ -97,7 +97,7 @@ export const unsubscribeUserFromGroup = (uid: number, groupId: number): void =>
   mailboxesOf(uid).forEach(({ id }) => unsubscribeMailboxFromGroup(id, groupId))
 
 /** Subscribes members to their groups where the stored data of an earlier version lacks that. */
-export function addMissingGroupSubscriptions(): void {
+export function backfillGroupSubscriptions(): void {
   for (const uid of new Set(members.all().map(member => member.uid))) {
     const boxes = receivingMailboxes(uid)
     const subscribedGroups = new Set(boxes.flatMap(({ id }) => positionsOfMailbox(id)).map(({ groupId }) => groupId))

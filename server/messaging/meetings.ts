@@ -5,7 +5,7 @@ import { randomBytes } from 'node:crypto'
 import { JOINED_ELSEWHERE, MEETING_TIMEOUT_MS } from '@/wire/meetingMessages'
 import { findMeetingByNumber } from '../world/meetings'
 import { users } from '../world/people'
-import { sendJson, serveConnection } from './serveConnection'
+import { receiveJsonMessages, sendJson } from './jsonSocket'
 
 interface Ticket {
   uid: number
@@ -84,14 +84,14 @@ export function disconnectUserFromMeeting(tag: string, uid: number): void {
 }
 
 /** When a session ends, disconnects it from its meetings and invalidates its unused tickets. */
-export function revokeMeetingAccess({ id }: Readonly<Session>): void {
+export function disconnectSessionFromMeetings({ id }: Readonly<Session>): void {
   ticketsOf(id).forEach(token => tickets.delete(token))
   participants.forEach(participant => participant.session === id && disconnect(participant))
 }
 
 export function serveMeetingSocket(socket: WebSocket): void {
   let participant: Participant | undefined
-  serveConnection<MeetingClientMessage>(socket, MEETING_TIMEOUT_MS, (message) => {
+  receiveJsonMessages<MeetingClientMessage>(socket, MEETING_TIMEOUT_MS, (message) => {
     if (message.say === 'beat')
       sendJson(socket, { hear: 'beat' } satisfies MeetingServerMessage)
     else if (message.say === 'enter' && !participant)

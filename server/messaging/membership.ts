@@ -13,12 +13,12 @@ import { createActorTitle, notifyGroup, notifyGroupMember } from './notifyGroup'
 
 export const serializeUserNames = (uids: number[]) => JSON.stringify(Object.fromEntries(uids.map(uid => [uid, nameOf(uid)])))
 
-export function addMemberToGroup({ id, createtime }: Pick<Group, 'id' | 'createtime'>, uid: number, type: GroupRole = MEMBER): void {
+export function addMemberSilently({ id, createtime }: Pick<Group, 'id' | 'createtime'>, uid: number, type: GroupRole = MEMBER): void {
   members.add({ groupId: id, uid, alias: '', type, createtime })
   subscribeUserToGroup(uid, id)
 }
 
-export function removeMemberFromGroup({ id, groupId, uid }: Readonly<Member>): void {
+export function removeMemberSilently({ id, groupId, uid }: Readonly<Member>): void {
   members.remove(id)
   unsubscribeUserFromGroup(uid, groupId)
 }
@@ -30,18 +30,18 @@ export function addMembersAndNotify(groupId: number, inviter: Readonly<User>, ui
     return
   notifyGroup(groupId, ACTION.membersJoined, { content: serializeUserNames(newUids), extra: String(inviter.id), ...createActorTitle(inviter) })
   for (const uid of newUids) {
-    addMemberToGroup({ id: groupId, createtime: now() }, uid)
+    addMemberSilently({ id: groupId, createtime: now() }, uid)
     notifyGroupMember(uid, groupId, ACTION.groupEntered, { extra: String(inviter.id), ...createActorTitle(inviter) })
   }
 }
 
 /**
  * Removes a member and the robots that this member created: nobody else may remove those, and their webhooks would
- * still receive the group's messages.
+ * still receive the group's messages. Notifies the group only about the robots, not that the member has left.
  */
 export function removeMemberAndRobots(member: Readonly<Member>): void {
   const { groupId, uid } = member
-  removeMemberFromGroup(member)
+  removeMemberSilently(member)
   const ownRobots = robotsOf(groupId).filter(robot => robot.uid === uid)
   ownRobots.forEach(robot => robots.remove(robot.id))
   if (ownRobots.length)
@@ -52,7 +52,7 @@ export function removeMemberAndRobots(member: Readonly<Member>): void {
  * Returns those of `uids` whom the user may add to a group, without friends who have blocked the user. Throws for
  * anybody who is neither a friend nor a colleague, and when nobody is left.
  */
-export function validateInvitees(actor: Readonly<User>, uids: number[]): number[] {
+export function filterInvitableUsers(actor: Readonly<User>, uids: number[]): number[] {
   if (uids.some(uid => !findFriend(actor.id, uid) && !areColleagues(actor.id, uid)))
     throw new Refusal('只能邀请自己的好友')
   enforcePacketLimit(actor.id, uids.length)

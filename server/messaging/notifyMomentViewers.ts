@@ -4,16 +4,16 @@ import { channel } from '../channel'
 import { now } from '../clock'
 import { momentAudienceOf, removeMoment } from '../world/moments'
 
-export function notifyUserOfMoment(action: typeof ACTION.momentPosted | typeof ACTION.momentDeleted, id: number, uid: number): void {
+export function notifyUserOfMomentChange(action: typeof ACTION.momentPosted | typeof ACTION.momentDeleted, id: number, uid: number): void {
   channel.deliver(uid, { action, sender: String(id), receiver: String(uid), timestamp: now() })
 }
 
 export function notifyMomentViewers(action: typeof ACTION.momentPosted | typeof ACTION.momentDeleted, moment: Readonly<Moment>): void {
-  [moment.uid, ...momentAudienceOf(moment)].forEach(uid => notifyUserOfMoment(action, moment.id, uid))
+  [moment.uid, ...momentAudienceOf(moment)].forEach(uid => notifyUserOfMomentChange(action, moment.id, uid))
 }
 
 /** Deletes a moment, also from the phones that have it. */
-export function deleteMomentEverywhere(moment: Readonly<Moment>): void {
+export function deleteMomentAndNotifyViewers(moment: Readonly<Moment>): void {
   notifyMomentViewers(ACTION.momentDeleted, moment)
   removeMoment(moment)
 }

@@ -1,5 +1,5 @@
 import type { Dynamic } from '../world/dynamics'
-import { parseJsonFields } from '@/common/schema'
+import { parseFieldsFromJson } from '@/common/schema'
 import { parseVideoContent } from '@/wire/dynamics'
 import { findDynamic, maySeeDynamic } from '../world/dynamics'
 import { nameOf } from '../world/people'
@@ -14,7 +14,7 @@ const fullCard = ({ type, text, content }: Readonly<Dynamic>) =>
  * post, the card has only a notice.
  */
 export function rebuildPostCard(card: string, readers: number[]): string {
-  const { id, uid = 0 } = parseJsonFields(card, { id: 'number', uid: 'number' }) ?? {}
+  const { id, uid = 0 } = parseFieldsFromJson(card, { id: 'number', uid: 'number' }) ?? {}
   if (!id)
     return card
   const post = findDynamic(id)

@@ -10,8 +10,8 @@ import { hasBlockBetween, nameOf } from '../world/people'
 const SENDER = '0'
 
 /**
- * Records an interaction with a post, such as a like or a comment, and notifies the user whom it concerns. Does nothing
- * when it is recorded already, when that user may not see the post, or when either has blocked the other.
+ * Records an interaction, such as a like, a comment or a new follower, and notifies the user whom it concerns. Does
+ * nothing when it is recorded already, when that user may not see the post, or when either has blocked the other.
  */
 export function recordInteractionAndNotify(interaction: Omit<Interaction, 'id' | 'createTime'>): void {
   const { uid, from, type, childType, dynamicId, commentId } = interaction

@@ -64,13 +64,14 @@ function isStillRelevant({ userId, packet }: Readonly<HeldPacket>): boolean {
   return kind?.name !== 'friendAsked' || (findFriendRequest(from, userId)?.state === REQUEST_PENDING && !findBlock(userId, from))
 }
 
+/** Forgets how many packets were delivered recently, for all users. Packets that are held back stay so. */
 export const resetPacketThrottle = (): void => deliveries.clear()
 
 /**
  * Throttles packets of which only the latest matters, so that nobody can flood a user: three are delivered at once,
  * then one every ten seconds, and always the last one.
  */
-export function throttleRepeatedPackets(deliver: (userId: number, packet: Packet) => void): (userId: number, packet: Packet) => void {
+export function createThrottledDelivery(deliver: (userId: number, packet: Packet) => void): (userId: number, packet: Packet) => void {
   const deliverLater = defineScheduledJob('newestTold', (id: number) => {
     const heldPacket = heldPackets.get(id)!
     heldPackets.remove(id)

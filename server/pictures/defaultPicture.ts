@@ -12,7 +12,7 @@ import { drawEmoticon, EMOTICON_CHARACTERS } from './emoticons'
 import { drawGoodsPicture } from './goods/goods'
 import { drawDefaultLogo } from './logos'
 import { drawMerchantPicture } from './merchants'
-import { drawGroupAvatar, drawPortrait, drawSilhouette } from './portraits'
+import { drawDefaultAvatar, drawGroupAvatar, drawPortrait } from './portraits'
 import { renderCachedPng } from './raster'
 import { drawScene, SCENES } from './scenes'
 import { getThumbnailDataUrl } from './thumbnails'
@@ -31,7 +31,7 @@ async function toGroupTile(uid: number, clientIp: string): Promise<GroupTile> {
 const drawingsById: Record<string, (id: number, clientIp: string) => string | undefined | Promise<string>> = {
   'user-icon': (id) => {
     const user = users.get(id)
-    return user?.portrait ? drawPortrait(user.portrait, user.gender ?? 1) : drawSilhouette()
+    return user?.portrait ? drawPortrait(user.portrait, user.gender ?? 1) : drawDefaultAvatar()
   },
   'group-icon': async (id, clientIp) => drawGroupAvatar(await Promise.all(membersInGroupPicture(id).map(({ uid }) => toGroupTile(uid, clientIp)))),
   'micro-server-icon': (id) => {
@@ -52,7 +52,7 @@ const drawingsById: Record<string, (id: number, clientIp: string) => string | un
 }
 
 /** Returns the file name of a drawn scene, such as "drawn-sea-3.png". The server offers this file in every folder. */
-export const scenePictureName = (scene: SceneName, seed: number) => `drawn-${scene}-${seed}.png`
+export const createScenePictureName = (scene: SceneName, seed: number) => `drawn-${scene}-${seed}.png`
 
 function parseScene(name: string): [SceneName, number] | undefined {
   const [, scene, seed] = /^drawn-([a-z]+)-(\d{1,6})\.png$/.exec(name) ?? []

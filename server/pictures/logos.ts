@@ -1,4 +1,3 @@
-/** Draws default logos for official accounts, robots and the accounts that the "follow us" page lists. */
 const BACKGROUNDS = [['#19D39A', '#06A877'], ['#6FA8FF', '#3D6FE0'], ['#FFB45C', '#F0803C'], ['#B58CF2', '#7C55CF'], ['#FF8FA8', '#E2557C'], ['#5FCBD3', '#2A96A6']] as const
 
 const SIGNS = {
@@ -12,6 +11,7 @@ const SIGNS = {
 
 export type SignName = keyof typeof SIGNS
 
+/** Draws the default logo of an official account, a robot or an account that the "follow us" page lists. */
 export function drawDefaultLogo(sign: SignName, seed: number): string {
   const [light, dark] = BACKGROUNDS[Math.abs(Math.trunc(seed)) % BACKGROUNDS.length]
   return `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 100 100"><linearGradient id="ground" x1="0" y1="0" x2="1" y2="1"><stop stop-color="${light}"/><stop offset="1" stop-color="${dark}"/></linearGradient><rect width="100" height="100" fill="url(#ground)"/><g color="${dark}">${SIGNS[sign]}</g></svg>`

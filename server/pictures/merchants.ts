@@ -97,7 +97,7 @@ function banner(at: number): string {
 const DRAWINGS = { front, inside, head: logo }
 
 /** Returns the file name of a drawn picture in the folder "merchants", such as "front-1-7.png". */
-export const merchantPictureName = (view: keyof typeof DRAWINGS, kind: number, seed: number) => `${view}-${kind}-${seed}.png`
+export const createMerchantPictureName = (view: keyof typeof DRAWINGS, kind: number, seed: number) => `${view}-${kind}-${seed}.png`
 
 export function drawMerchantPicture(name: string): string | undefined {
   const [, view, first, second = '0'] = /^([a-z]+)-(\d)(?:-(\d{1,4}))?\.png$/.exec(name) ?? []

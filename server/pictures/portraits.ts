@@ -45,7 +45,7 @@ const picture = (content: string) => `<svg xmlns="http://www.w3.org/2000/svg" wi
 export const drawPortrait = (seed: number, gender: number) => picture(face(seed, gender))
 
 /** Draws the avatar that new users have until they upload a picture: a plain silhouette. */
-export const drawSilhouette = () => picture(`<rect width="100" height="100" fill="#E3E8EC"/><circle cx="50" cy="40" r="17" fill="#fff"/><path d="M18 92c0-20 14-30 32-30s32 10 32 30z" fill="#fff"/>`)
+export const drawDefaultAvatar = () => picture(`<rect width="100" height="100" fill="#E3E8EC"/><circle cx="50" cy="40" r="17" fill="#fff"/><path d="M18 92c0-20 14-30 32-30s32 10 32 30z" fill="#fff"/>`)
 
 export interface GroupTile {
   seed: number

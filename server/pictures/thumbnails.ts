@@ -3,7 +3,7 @@ import { Buffer } from 'node:buffer'
 import { MAX_AVATAR_PIXELS } from '@/wire/upload'
 import { createChildTask } from '../childTask'
 import { runFairly } from '../fairQueue'
-import { detectPictureFormatAndSize } from '../files/pictureFormat'
+import { detectPictureFormatAndPixelCount } from '../files/pictureFormat'
 import { diskPathOf, MAX_PICTURE_SIZE } from '../files/store'
 import { Refusal } from '../refusal'
 
@@ -20,7 +20,7 @@ const keyOf = ({ id, createtime }: Readonly<StoredFile>) => `${id} ${createtime}
 async function draw(file: Readonly<StoredFile>, clientIp: string): Promise<string | undefined> {
   const path = diskPathOf(file)
   try {
-    const format = detectPictureFormatAndSize(path)
+    const format = detectPictureFormatAndPixelCount(path)
     if (!format || format.pixels > MAX_AVATAR_PIXELS || file.size > MAX_PICTURE_SIZE)
       return undefined
     const png = await runFairly(clientIp, () => shrink({ path, type: format.type }))

@@ -26,7 +26,7 @@ interface AdSlotHandler {
 }
 
 const slotHandlers = new Map<AdSlot, AdSlotHandler>()
-export const registerAdReward = (slot: AdSlot, handler: AdSlotHandler) => void slotHandlers.set(slot, handler)
+export const registerAdRewardHandler = (slot: AdSlot, handler: AdSlotHandler) => void slotHandlers.set(slot, handler)
 
 /**
  * Settings of the simulated advertising service: how long after an advertisement its reward arrives, set under `/dev`

@@ -9,21 +9,21 @@ import { Refusal } from '../refusal'
 import { linkedPartnerOf } from '../world/partners'
 import { limitIncreases } from '../world/rewards'
 import { wheels } from '../world/wheels'
-import { registerAdReward } from './advertisements'
+import { registerAdRewardHandler } from './advertisements'
 import { hasAdTaskLeft, recordCheckIn, recordTaskAdView } from './tasks'
-import { addAdSpins, ensureAdEarnsSpins } from './wheel'
+import { addSpinsForAd, ensureAdEarnsSpins } from './wheel'
 
 function ensureOwnReward(isOwn: boolean): void {
   if (!isOwn)
     throw new Refusal('奖励已失效')
 }
 
-registerAdReward('group', {
+registerAdRewardHandler('group', {
   ensureAllowed: ({ id }, { userId }) => ensureOwnReward(userId === String(id)),
   reward: ({ id }) => void limitIncreases.add({ slot: 'group', target: id }),
 })
 
-registerAdReward('members', {
+registerAdRewardHandler('members', {
   ensureAllowed: ({ id }, { extra }) => void ensureGroupMember(id, Number(extra)),
   reward: (_, { extra }) => raiseMemberLimit(Number(extra)),
 })
@@ -32,7 +32,7 @@ const findOwnWheel = ({ id }: Readonly<User>, { extra }: AdReward) => {
   const wheel = wheels.get(Number(extra))
   return wheel?.uid === id ? wheel : undefined
 }
-registerAdReward('wheel', {
+registerAdRewardHandler('wheel', {
   ensureAllowed(actor, reward) {
     const wheel = findOwnWheel(actor, reward)
     if (!wheel)
@@ -42,11 +42,11 @@ registerAdReward('wheel', {
   reward: (actor, reward) => {
     const wheel = findOwnWheel(actor, reward)
     if (wheel)
-      addAdSpins(wheel)
+      addSpinsForAd(wheel)
   },
 })
 
-registerAdReward('task', {
+registerAdRewardHandler('task', {
   ensureAllowed({ id }, { userId, extra = '' }) {
     ensureOwnReward(linkedPartnerOf('kvt', id)?.username === userId)
     if (!hasAdTaskLeft(id, extra))
@@ -63,7 +63,7 @@ registerAdReward('task', {
 const TRAIN_COUPON = 1
 const FARE_DISCOUNT = 1
 
-registerAdReward('signIn', {
+registerAdRewardHandler('signIn', {
   ensureAllowed: ({ userKey }, { userId }) => ensureOwnReward(userKey === userId),
   reward: (actor, _, began) => {
     const coupon = recordCheckIn(actor.id, began) && couponKinds.all().find(({ type, couponType }) => type === TRAIN_COUPON && couponType === FARE_DISCOUNT)

@@ -43,7 +43,10 @@ export function checkInInfoOf(uid: number, at = now()): SignInfo {
   return { isSign, count: isUnbroken ? last!.count : 0 }
 }
 
-/** Checks a user in for the day of `at`. Returns whether this is the seventh day in a row, which earns a coupon. */
+/**
+ * Checks a user in for the day of `at`. Returns whether this is the seventh day in a row: then the caller must give the
+ * user a coupon.
+ */
 export function recordCheckIn(uid: number, at: number): boolean {
   const { isSign, count } = checkInInfoOf(uid, at)
   if (isSign)

@@ -1,5 +1,5 @@
 import type { PrizeDraw, Wheel } from '../world/wheels'
-import type { WheelActivity, WheelPrize, WheelSpins } from '@/wire/wheel'
+import type { WheelActivity, WheelPrize, WheelSpinCounts } from '@/wire/wheel'
 import Big from 'big.js'
 import { formatChinaTime } from '@/common/time/china'
 import { DAY_MS } from '@/common/time/time'
@@ -13,7 +13,7 @@ import { Refusal } from '../refusal'
 import { identities } from '../world/identities'
 import { linkedPartnerOf } from '../world/partners'
 import { nameOf, users } from '../world/people'
-import { assists, assistsFor, lastWheelOf, prizeDraws, wheels } from '../world/wheels'
+import { assists, assistsFor, lastWheelOfUser, prizeDraws, wheels } from '../world/wheels'
 
 export const CARDS = ['Orvane卡', '神龙卡', '麒麟卡', '貔貅卡', '饕餮卡'] as const
 
@@ -50,7 +50,7 @@ function stateOf(wheel: Readonly<Wheel>) {
 
 /** Returns the user's latest wheel, or creates a new one if that was won or expired more than a day ago. */
 export function getOrCreateWheel(uid: number): Readonly<Wheel> {
-  const last = lastWheelOf(uid)
+  const last = lastWheelOfUser(uid)
   if (last && (last.won ?? last.until) + DAY_MS > now())
     return last
   return wheels.add({ uid, begun: now(), until: now() + DURATION_DAYS * DAY_MS, score: 0, ingots: 0, cards: CARDS.map(() => 0), spins: FIRST_SPINS, watched: 0 })
@@ -84,9 +84,9 @@ export function toWheelActivity(wheel: Readonly<Wheel>): WheelActivity {
   }
 }
 
-export const availablePrizesOf = (wheel: Readonly<Wheel>): WheelPrize[] => SLOTS[stageOf(wheel)].map(({ id, level, type, value }) => ({ id, level, type, value }))
+export const getCurrentStagePrizes = (wheel: Readonly<Wheel>): WheelPrize[] => SLOTS[stageOf(wheel)].map(({ id, level, type, value }) => ({ id, level, type, value }))
 
-export function toWheelSpins({ id, spins, watched }: Readonly<Wheel>): WheelSpins {
+export function toWheelSpinCounts({ id, spins, watched }: Readonly<Wheel>): WheelSpinCounts {
   const receivedAssists = assistsFor(id)
   const newUserCount = receivedAssists.filter(({ isNew }) => isNew).length
   return { usableSpinCount: spins, adCount: watched, newUserCount, regularUserCount: receivedAssists.length - newUserCount }
@@ -139,7 +139,8 @@ export function drawPrize(wheel: Readonly<Wheel>, requested?: string): WheelPriz
   return { id, level, type, value }
 }
 
-export const formatPrize = ({ type, value }: Pick<PrizeDraw, 'type' | 'value'>): string =>
+/** Returns a prize as text: an amount such as "12工分", or the name of a card. */
+export const formatPrizeLabel = ({ type, value }: Pick<PrizeDraw, 'type' | 'value'>): string =>
   type === WHEEL_PRIZE_TYPE.card ? value : `${value}${type === WHEEL_PRIZE_TYPE.points ? '工分' : '元宝'}`
 
 /**
@@ -151,7 +152,7 @@ function isNewUser(uid: number): boolean {
 }
 
 /** Gives the wheel's owner extra spins for the help of the user `uid`, who can help only once with each wheel. */
-export function addFriendSpins(wheel: Readonly<Wheel>, uid: number): void {
+export function addSpinsForAssist(wheel: Readonly<Wheel>, uid: number): void {
   if (wheel.uid === uid)
     throw new Refusal('不能为自己助力')
   ensureRunning(wheel)
@@ -173,7 +174,7 @@ export function ensureAdEarnsSpins(wheel: Readonly<Wheel>): void {
     throw new Refusal('看广告加的次数已用完，可以邀请好友助力')
 }
 
-export function addAdSpins(wheel: Readonly<Wheel>): void {
+export function addSpinsForAd(wheel: Readonly<Wheel>): void {
   if (wheel.watched < MAX_EXTRA_SPINS.watched && stateOf(wheel) === PLAYER_STATE.running)
     wheels.change(wheel.id, { watched: wheel.watched + 1, spins: wheel.spins + EXTRA_SPINS.watched })
 }

@@ -1,6 +1,6 @@
 import type { SceneName } from '../pictures/scenes'
 import { FORMAT } from '@/wire/formats'
-import { scenePictureName } from '../pictures/defaultPicture'
+import { createScenePictureName } from '../pictures/defaultPicture'
 import { emoticonItems } from '../world/emoticons'
 
 /** The content of a seeded message: a text, or another format as JSON */
@@ -8,19 +8,19 @@ export type Content = string | { format: number, content: string }
 
 const createContent = (format: number, content: object): Content => ({ format, content: JSON.stringify(content) })
 
-export function photoContent(scene: SceneName, seed: number): Content {
-  const name = scenePictureName(scene, seed)
+export function createPhotoContent(scene: SceneName, seed: number): Content {
+  const name = createScenePictureName(scene, seed)
   return createContent(FORMAT.picture, { bucket: 'chat-space', image: name, thumb: name, ow: 960, oh: 720, tw: 480, th: 360 })
 }
 
-export function stickerContent(name: string): Content {
+export function createStickerContent(name: string): Content {
   const { id, emoticonId, type } = emoticonItems.all().find(item => item.name === name)!
   return createContent(FORMAT.emoticon, { id: emoticonId, itemId: id, name, type })
 }
 
-export const placeContent = (name: string, address: string, latitude: number, longitude: number): Content =>
+export const createPlaceContent = (name: string, address: string, latitude: number, longitude: number): Content =>
   createContent(FORMAT.place, { name, address, latitude, longitude, image: '' })
 
-export const contactContent = (id: number, name: string): Content => createContent(FORMAT.person, { id, name })
+export const createContactContent = (id: number, name: string): Content => createContent(FORMAT.person, { id, name })
 
-export const linkContent = (title: string, url: string): Content => createContent(FORMAT.link, { title, url })
+export const createLinkContent = (title: string, url: string): Content => createContent(FORMAT.link, { title, url })

@@ -1,11 +1,11 @@
 import type { SceneName } from '../pictures/scenes'
 import { copyFileSync, statSync } from 'node:fs'
 import { join } from 'node:path'
-import { formatTime } from '@/common/time/time'
+import { formatDate } from '@/common/time/time'
 import { INTERACTION, INTERACTION_PART } from '@/wire/interaction'
 import { now } from '../clock'
 import { filesFolder, storeOrReplaceFile } from '../files/store'
-import { scenePictureName } from '../pictures/defaultPicture'
+import { createScenePictureName } from '../pictures/defaultPicture'
 import { comments } from '../world/dynamicComments'
 import { dynamicCollects, dynamicLikes, dynamics, EVERYBODY, REVIEWED } from '../world/dynamics'
 import { foreshows } from '../world/foreshows'
@@ -78,7 +78,7 @@ function seedVideos(): void {
       uid,
       text,
       type: 'video',
-      content: [JSON.stringify({ video: `/file/album/${name}`, path: `/file/album/${scenePictureName(...poster)}` })],
+      content: [JSON.stringify({ video: `/file/album/${name}`, path: `/file/album/${createScenePictureName(...poster)}` })],
       state: REVIEWED,
       transpondNum: 1,
       visibleType: EVERYBODY,
@@ -106,7 +106,7 @@ export function seedDynamicsAndFollows(): void {
       uid,
       text,
       type: pictures.length ? 'image' : 'arr',
-      content: pictures.map((scene, place) => `/file/album/${scenePictureName(scene, at * 10 + place)}`),
+      content: pictures.map((scene, place) => `/file/album/${createScenePictureName(scene, at * 10 + place)}`),
       state: REVIEWED,
       transpondNum: at % 4,
       cityName: at % 3 ? undefined : '杭州市',
@@ -122,5 +122,5 @@ export function seedDynamicsAndFollows(): void {
   for (const [uid, followed] of Object.entries(FOLLOWS))
     followed.forEach(followUid => userFollows.add({ uid: Number(uid), followUid }))
   const openAt = new Date(now() + DAY).setHours(20, 30, 0, 0)
-  foreshows.add({ userId: 6, openRoomTime: formatTime(openAt, 'yyyy-mm-dd hh:MM:ss'), repeatTime: '0', expirationTime: formatTime(openAt + 7 * DAY, 'yyyy-mm-dd hh:MM:ss'), foreshowContent: '一起画一棵秋天的树' })
+  foreshows.add({ userId: 6, openRoomTime: formatDate(openAt, 'yyyy-mm-dd hh:MM:ss'), repeatTime: '0', expirationTime: formatDate(openAt + 7 * DAY, 'yyyy-mm-dd hh:MM:ss'), foreshowContent: '一起画一棵秋天的树' })
 }

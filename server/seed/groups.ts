@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto'
 import { MANAGER, MEMBER, OWNER } from '@/wire/group'
 import { now } from '../clock'
-import { addMemberToGroup } from '../messaging/membership'
+import { addMemberSilently } from '../messaging/membership'
 import { groups, robots } from '../world/groups'
 import { users } from '../world/people'
 
@@ -11,8 +11,8 @@ const GROUP_AGE_MS = 90 * 24 * 3600_000
 function createGroup(name: string, notice: string, [owner, ...others]: number[], managers: number): void {
   const createtime = now() - GROUP_AGE_MS
   const group = groups.add({ uid: owner, name, notice, state: 0, allowjoin: 0, createtime })
-  addMemberToGroup(group, owner, OWNER)
-  others.forEach((uid, at) => addMemberToGroup(group, uid, at < managers ? MANAGER : MEMBER))
+  addMemberSilently(group, owner, OWNER)
+  others.forEach((uid, at) => addMemberSilently(group, uid, at < managers ? MANAGER : MEMBER))
 }
 
 export function seedGroups(): void {

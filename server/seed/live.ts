@@ -3,7 +3,7 @@ import { randomBytes } from 'node:crypto'
 import { ROOM_TYPE, ROOM_VISIBILITY, SCREEN_DIRECTION, SEAT_COUNT, STREAM_SOURCE } from '@/wire/live'
 import { changeDiamonds } from '../bank/diamonds'
 import { now } from '../clock'
-import { scenePictureName } from '../pictures/defaultPicture'
+import { createScenePictureName } from '../pictures/defaultPicture'
 import { broadcasts } from '../world/live'
 import { MAIN_USERS } from './people'
 
@@ -25,7 +25,7 @@ export function seedLiveRoomsAndDiamonds(): void {
     broadcasts.add({
       uid,
       liveTitle,
-      bgImg: `/file/album/${scenePictureName(...cover)}`,
+      bgImg: `/file/album/${createScenePictureName(...cover)}`,
       pname: '',
       cityName,
       adName: '',

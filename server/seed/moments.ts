@@ -2,7 +2,7 @@ import type { SceneName } from '../pictures/scenes'
 import { scaleImage } from '@/common/scaleImage'
 import { COMMENT, LIKE, MOMENT_TYPE, REPLY, VISIBLE_TO_FRIENDS } from '@/wire/moment'
 import { now } from '../clock'
-import { scenePictureName } from '../pictures/defaultPicture'
+import { createScenePictureName } from '../pictures/defaultPicture'
 import { momentEntries, moments } from '../world/moments'
 
 const HOUR = 3_600_000
@@ -38,7 +38,7 @@ const [ow, oh] = [960, 720]
 const { width: tw, height: th } = scaleImage(ow, oh)
 
 function pictureOf(scene: SceneName, seed: number) {
-  const image = scenePictureName(scene, seed)
+  const image = createScenePictureName(scene, seed)
   return { bucket: 'album', image, thumb: image, ow, oh, tw, th }
 }
 

@@ -1,15 +1,15 @@
 import type { Official, OfficialMenu } from '../world/officials'
 import type { OfficialWebhookReply } from '@/wire/officialAccount'
 import { MENU_ENTRY } from '@/wire/officialAccount'
-import { scenePictureName } from '../pictures/defaultPicture'
+import { createScenePictureName } from '../pictures/defaultPicture'
 import { follows, officialMenus, officials } from '../world/officials'
 import { MAIN_USERS } from './people'
 
 const TEXT = 0
 const ARTICLE = 6
 
-const article = (title: string, content: string, scene: Parameters<typeof scenePictureName>[0], seed: number): OfficialWebhookReply =>
-  ({ format: ARTICLE, title, content, image: `/file/chat-space/${scenePictureName(scene, seed)}`, link: 'https://example.com/' })
+const article = (title: string, content: string, scene: Parameters<typeof createScenePictureName>[0], seed: number): OfficialWebhookReply =>
+  ({ format: ARTICLE, title, content, image: `/file/chat-space/${createScenePictureName(scene, seed)}`, link: 'https://example.com/' })
 
 /** The replies of the simulated official accounts, by menu code */
 const ANSWERS: Record<string, OfficialWebhookReply> = {

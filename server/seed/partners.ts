@@ -1,5 +1,5 @@
 import { DAY_MS } from '@/common/time/time'
-import { createPartnerUsername } from '../bank/accounts'
+import { createPartnerAccountUsername } from '../bank/accounts'
 import { addMembershipDays } from '../bank/membership'
 import { hashPayPassword, SEEDED_PAY_PASSWORD } from '../bank/payPassword'
 import { now } from '../clock'
@@ -21,7 +21,7 @@ export async function seedPartnerAccounts(): Promise<void> {
   const verifier = await seededPasswordVerifier()
   const payPassword = hashPayPassword(SEEDED_PAY_PASSWORD)
   for (const { id, name, telephone, userBoundType } of users.all()) {
-    const username = createPartnerUsername(id)
+    const username = createPartnerAccountUsername(id)
     const isBound = id !== UNLINKED_USER
     partners.add({
       platform: 'kvt',

@@ -10,8 +10,8 @@ import { now } from '../clock'
 import { filesFolder, storeOrReplaceFile } from '../files/store'
 import { CITIES, districtAt, findNearestCity } from '../map/cities'
 import { placesNear } from '../map/places'
-import { scenePictureName } from '../pictures/defaultPicture'
-import { merchantPictureName } from '../pictures/merchants'
+import { createScenePictureName } from '../pictures/defaultPicture'
+import { createMerchantPictureName } from '../pictures/merchants'
 import { STORE_TYPES, storeReviews, stores } from '../world/stores'
 
 const DAY = 24 * 3_600_000
@@ -52,7 +52,7 @@ function storeSampleVideo(): StoredMedia {
   const path = join(filesFolder(), 'arriving-review')
   copyFileSync(new URL(`videos/${FILM}`, import.meta.url), path)
   storeOrReplaceFile({ path, type: 'video/mp4', size: statSync(path).size }, 'evaluate', FILM, { id: 4 })
-  return { video: FILM, videoImage: scenePictureName('sea', 31) }
+  return { video: FILM, videoImage: createScenePictureName('sea', 31) }
 }
 
 /** Adds a merchant's reviews: more than one page for the first merchant and none for the second, to try out both. */
@@ -60,7 +60,7 @@ function seedStoreReviews(storeId: number, at: number, scenes: SceneName[], film
   const count = at === 0 ? 26 : at === 1 ? 0 : 1 + at * 5 % 7
   for (let review = count; review > 0; review--) {
     const [score, content] = REVIEWS[(at + review * 3) % REVIEWS.length]
-    const pictures = scenes.map((scene, place): StoredMedia => ({ image: scenePictureName(scene, at * 10 + review + place) }))
+    const pictures = scenes.map((scene, place): StoredMedia => ({ image: createScenePictureName(scene, at * 10 + review + place) }))
     storeReviews.add({
       storeId,
       uid: 1 + (at * 7 + review * 5) % 40,
@@ -116,11 +116,11 @@ export function seedStores(): void {
       lng,
       lat,
       introduce,
-      avatarImg: `merchants/${merchantPictureName('head', type, at)}`,
+      avatarImg: `merchants/${createMerchantPictureName('head', type, at)}`,
       cardImgFront: '',
       cardImgReverse: '',
       businessLicense: '',
-      photoAlbumList: [merchantPictureName('front', type, at), merchantPictureName('inside', type, at), ...[0, 1, 2, 3].map(turn => scenePictureName(scenes[turn % scenes.length], at * 4 + turn))].map(one => `merchants/${one}`),
+      photoAlbumList: [createMerchantPictureName('front', type, at), createMerchantPictureName('inside', type, at), ...[0, 1, 2, 3].map(turn => createScenePictureName(scenes[turn % scenes.length], at * 4 + turn))].map(one => `merchants/${one}`),
       state: STORE_STATE.joined,
       auditIdea: '',
       createTime: now() - (90 - at) * DAY,

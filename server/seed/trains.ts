@@ -6,7 +6,7 @@ import { SEAT_TYPE, TRAIN_ORDER_STATUS } from '@/wire/trains'
 import { now } from '../clock'
 import { createTrainOrder } from '../trains/booking'
 import { withStatusForAllTickets } from '../trains/orderState'
-import { linkSampleAccountWithPassengers } from '../trains/passengers'
+import { linkSampleRailAccount } from '../trains/passengers'
 import { TICKET_STATUS } from '../trains/states'
 import { trainsBetween } from '../trains/timetable'
 import { trainOrderByNumber, trainOrders } from '../world/trains'
@@ -30,7 +30,7 @@ function setOrderStatus(number: string, orderNo: string, status: number, ticket:
 }
 
 export function seedTrainOrders(): void {
-  const ids = linkSampleAccountWithPassengers(TRAVELLER, ['陈雨', '林晓峰', '欧阳慧敏']).map(({ id }) => id)
+  const ids = linkSampleRailAccount(TRAVELLER, ['陈雨', '林晓峰', '欧阳慧敏']).map(({ id }) => id)
   const contact = { contactName: '陈雨', contactMobile: '13800000001', isReturnParam: 0 }
   setOrderStatus('T1', createTrainOrder(TRAVELLER, { ...contact, ...createSeatRequest('杭州', '北京', 9, ids.slice(0, 2)) }), TRAIN_ORDER_STATUS.booked, TICKET_STATUS.booked)
   setOrderStatus('T2', createTrainOrder(TRAVELLER, { ...contact, ...createSeatRequest('上海', '杭州', 3, ids.slice(2)) }), TRAIN_ORDER_STATUS.cancelled, TICKET_STATUS.cancelled)

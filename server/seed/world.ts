@@ -13,14 +13,14 @@ import { seedOfficials } from './officials'
 import { seedOrganization } from './organization'
 import { seedPartnerAccounts } from './partners'
 import { seedPeople } from './people'
-import { seedShop } from './shop/shop'
+import { seedAllShopData } from './shop/shop'
 import { seedFollowUsAccounts } from './socialAccounts'
 import { seedStores } from './stores'
 import { seedTrainOrders } from './trains'
 import { seedWheels } from './wheels'
 
 /** The order matters: later functions need the records that earlier ones create. */
-const seeds = [seedPeople, seedOrganization, seedGroups, seedOfficials, seedPartnerAccounts, seedCoupons, seedCustomerService, seedEmoticons, seedMessages, seedMoments, seedDynamicsAndFollows, seedFavourites, seedFollowUsAccounts, seedFeedback, seedStores, seedShop, seedLiveRoomsAndDiamonds, seedTrainOrders, seedWheels]
+const seeds = [seedPeople, seedOrganization, seedGroups, seedOfficials, seedPartnerAccounts, seedCoupons, seedCustomerService, seedEmoticons, seedMessages, seedMoments, seedDynamicsAndFollows, seedFavourites, seedFollowUsAccounts, seedFeedback, seedStores, seedAllShopData, seedLiveRoomsAndDiamonds, seedTrainOrders, seedWheels]
 
 export async function resetAndSeedWorld(): Promise<void> {
   clearWorld()

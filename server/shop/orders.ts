@@ -11,6 +11,7 @@ import { afterSales, afterSalesOf, orders } from '../world/shop/orders'
 /** When an order is cancelled after its points were paid, they are refunded a day later. */
 const POINTS_REFUND_DELAY_MS = 24 * 3600_000
 
+/** The points to pay for an order, in addition to the money */
 export const pointsPriceOf = ({ points, quantity }: Readonly<ShopOrderRecord>): string => multiplyAmount(points, quantity)
 /** The money to pay for an order, including shipping */
 export const cashPriceOf = ({ cash, quantity, freight }: Readonly<ShopOrderRecord>): string => addAmounts([multiplyAmount(cash, quantity), freight])

@@ -4,7 +4,7 @@ import { addAmounts, isGreaterAmount, isZeroAmount } from '@/common/amounts'
 import { MONEY_CATEGORIES, PAYMENT_DEADLINE_MS, POINTS_CATEGORIES } from '@/wire/bank'
 import { GOODS_ORDER } from '@/wire/shop'
 import { registerPaymentOpener } from '../bank/orderTypes'
-import { refundPayment, registerPaymentArea, toOrderReply } from '../bank/payments'
+import { refundPayment, registerPaymentArea, toOpenedPaymentReply } from '../bank/payments'
 import { verifyAndChargePoints } from '../bank/points'
 import { Refusal } from '../refusal'
 import { orders } from '../world/shop/orders'
@@ -26,10 +26,10 @@ function getPayableOrders({ actor, fields }: SignedInRequest): Readonly<ShopOrde
 const needsPoints = (order: Readonly<ShopOrderRecord>) => order.pointsTaken === undefined && !isZeroAmount(pointsPriceOf(order))
 
 /**
- * Pays what the orders cost in points, plus the fee. Each order records how much was paid for it, so that nothing is
- * charged twice and refunds are complete.
+ * Charges what the orders cost in points, plus the fee; what they cost in money is paid separately. Each order records
+ * how much was paid for it, so that nothing is charged twice and refunds are complete.
  */
-export function payOrdersWithPoints(request: SignedInRequest): void {
+export function chargePointsForOrders(request: SignedInRequest): void {
   const ordersToPay = getPayableOrders(request).filter(needsPoints)
   if (!ordersToPay.length)
     return
@@ -73,5 +73,5 @@ export function openCashPayment(given: readonly Readonly<ShopOrderRecord>[], cha
 
 registerPaymentOpener(GOODS_ORDER, (request) => {
   const { fields } = request
-  return toOrderReply(openCashPayment(getPayableOrders(request), fields.text('paymentType'), fields.has('payAmount') ? fields.text('payAmount') : undefined))
+  return toOpenedPaymentReply(openCashPayment(getPayableOrders(request), fields.text('paymentType'), fields.has('payAmount') ? fields.text('payAmount') : undefined))
 })

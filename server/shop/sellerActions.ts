@@ -2,7 +2,7 @@ import type { Goods } from '../world/shop/goods'
 import { isZeroAmount } from '@/common/amounts'
 import { SELLER_APPLICATION_STATUS, SHOP_ORDER_STATUS, SHOP_PAY_STATUS } from '@/wire/shop'
 import { now } from '../clock'
-import { goodsPictureName, VIEW } from '../pictures/goods/goods'
+import { createGoodsPictureName, VIEW } from '../pictures/goods/goods'
 import { Refusal } from '../refusal'
 import { goods, shops } from '../world/shop/goods'
 import { orders } from '../world/shop/orders'
@@ -36,7 +36,7 @@ export function decideShopApplication(id: number, refuseReason?: string): void {
     return void sellerApplications.change(id, { status: SELLER_APPLICATION_STATUS.refused, refuseReason })
   const { uid, title, description, telephone, province, city, district, address } = application
   sellerApplications.change(id, { status: SELLER_APPLICATION_STATUS.approved })
-  shops.add({ uid, title, description, telephone, province, city, district, address, logo: `/file/goods/${goodsPictureName('tote', id, VIEW.head, id)}`, createtime: now() })
+  shops.add({ uid, title, description, telephone, province, city, district, address, logo: `/file/goods/${createGoodsPictureName('tote', id, VIEW.head, id)}`, createtime: now() })
 }
 
 const PRICE = /^\d{1,7}(?:\.\d{1,2})?$/

@@ -19,7 +19,11 @@ export function ensureNotLocked(subject: string): number {
   return attempts.times
 }
 
-export function checkAttempt(subject: string, isRight: boolean, refusal: string): void {
+/**
+ * Throws `refusal` if an attempt was wrong, and counts it: five wrong attempts lock `subject` for 15 minutes. While
+ * it's locked, throws for right attempts, too; otherwise a right one clears the count.
+ */
+export function rejectWrongAttempt(subject: string, isRight: boolean, refusal: string): void {
   const times = ensureNotLocked(subject)
   if (isRight)
     return void wrongAttempts.delete(subject)

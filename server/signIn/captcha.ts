@@ -40,6 +40,10 @@ function createCaptchaResult(): string {
   return param
 }
 
+/**
+ * Checks where the user has moved the puzzle's piece; throws if that is wrong. Returns the result that the app sends
+ * with its next request, as a proof.
+ */
 export function solveCaptcha(id: string, left: number): string {
   const puzzle = openPuzzles.get(id)
   openPuzzles.delete(id)
@@ -49,7 +53,7 @@ export function solveCaptcha(id: string, left: number): string {
 }
 
 /** Throws unless `param` is the result of a solved captcha. Each result is valid once. */
-export function consumeCaptcha(param: string): void {
+export function consumeCaptchaResult(param: string): void {
   const until = unusedResults.get(param) ?? 0
   unusedResults.delete(param)
   if (until < now())

@@ -4,7 +4,7 @@ import { now } from '../clock'
 import { createRateLimiter } from '../rateLimiter'
 import { Refusal } from '../refusal'
 import { usersByTelephone } from '../world/people'
-import { checkAttempt } from './attempts'
+import { rejectWrongAttempt } from './attempts'
 import { knownDeviceOrOthers } from './sessions'
 
 const VALID_MS = 5 * 60_000
@@ -53,7 +53,7 @@ export function redeemCode(purpose: CodePurpose, subject: string, code: string, 
   const sent = validCodes.get(key)
   if (!sent || now() - sent.time > VALID_MS)
     throw new Refusal('验证码已失效，请重新获取')
-  checkAttempt(`code ${key} ${context && knownDeviceOrOthers(usersByTelephone(subject).at(0)?.id, context)}`, sent.code === code, '验证码错误')
+  rejectWrongAttempt(`code ${key} ${context && knownDeviceOrOthers(usersByTelephone(subject).at(0)?.id, context)}`, sent.code === code, '验证码错误')
   validCodes.delete(key)
   return sent
 }

@@ -3,7 +3,8 @@ import { now } from '../clock'
 import { Refusal } from '../refusal'
 
 /**
- * For one-tap sign-in: stands in for the mobile carrier, which issues a token for the telephone number of the SIM card.
+ * How long a token for one-tap sign-in is valid. The server issues it in place of the mobile carrier, which knows the
+ * telephone number of the SIM card.
  */
 const TOKEN_VALID_MS = 60_000
 const issuedTokens = new Map<string, { openid: string, telephone: string, until: number }>()

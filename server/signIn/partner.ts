@@ -8,7 +8,7 @@ import { Refusal } from '../refusal'
 import { linkedPartnerOf, partners, partnersByTelephone, partnersByUsername } from '../world/partners'
 import { users, usersByTelephone } from '../world/people'
 import { addUser } from './accounts'
-import { checkAttempt, ensureNotLocked } from './attempts'
+import { ensureNotLocked, rejectWrongAttempt } from './attempts'
 import { derivePasswordSalt, isRightPassword, WRONG_PASSWORD } from './passwords'
 import { knownDeviceOrOthers } from './sessions'
 
@@ -18,24 +18,24 @@ const attemptSubjectOf = (account: Readonly<PartnerAccount>, context: RequestCon
  * Returns the partner account with this name and password, which the app has hashed; throws if one of them is wrong, or
  * after too many wrong attempts.
  */
-export function authenticatePartner(platform: PartnerAccount['platform'], username: string, password: string, context: RequestContext): Readonly<PartnerAccount> {
+export function authenticatePartnerAccount(platform: PartnerAccount['platform'], username: string, password: string, context: RequestContext): Readonly<PartnerAccount> {
   const account = partnersByUsername(`${platform} ${username}`).at(0)
   if (!account)
     throw new Refusal(WRONG_PASSWORD)
-  checkAttempt(attemptSubjectOf(account, context), isRightPassword(password, account.verifier), WRONG_PASSWORD)
+  rejectWrongAttempt(attemptSubjectOf(account, context), isRightPassword(password, account.verifier), WRONG_PASSWORD)
   return account
 }
 
 /**
- * Like `authenticatePartner`, for a password that the app hasn't hashed. Hashing is slow, so this throws for a locked
- * account before.
+ * Like `authenticatePartnerAccount`, for a password that the app hasn't hashed. Hashing is slow, so this throws for a
+ * locked account before.
  */
-export async function authenticatePartnerByPlainPassword(platform: PartnerAccount['platform'], username: string, plainPassword: string, context: RequestContext): Promise<Readonly<PartnerAccount>> {
+export async function authenticateWithPlainPassword(platform: PartnerAccount['platform'], username: string, plainPassword: string, context: RequestContext): Promise<Readonly<PartnerAccount>> {
   const account = partnersByUsername(`${platform} ${username}`).at(0)
   if (account)
     ensureNotLocked(attemptSubjectOf(account, context))
   const password = await runFairly(context.request.ip, () => hashWithSalt(plainPassword, account?.verifier.salt ?? derivePasswordSalt(username)))
-  return authenticatePartner(platform, username, password, context)
+  return authenticatePartnerAccount(platform, username, password, context)
 }
 
 /** Returns the user linked to a partner account, otherwise the user with the same telephone number. */
@@ -65,7 +65,7 @@ export function findUserByPartnerTelephone(platform: PartnerAccount['platform'],
 /**
  * Returns the user of a verified telephone number. Creates the user and the linked partner account if they don't exist.
  */
-export function provisionUserAndPartner(platform: PartnerAccount['platform'], telephone: string): Readonly<User> {
+export function findOrCreateUserAndPartner(platform: PartnerAccount['platform'], telephone: string): Readonly<User> {
   const account = partnersByTelephone(`${platform} ${telephone}`).at(0)
   if (account)
     return findOrCreateLinkedUser(account)

@@ -16,7 +16,8 @@ const hashOf = (passwordHash: string, pepper: string) => createHash('sha256').up
  */
 export const derivePasswordSalt = (account: string) => signText(`salt ${account}`).slice(0, 22)
 
-export function createVerifierFromHash(passwordHash: string, salt: string): PasswordVerifier {
+/** Creates what the server stores of a password, from the hash that the app sends in its place. */
+export function createVerifierFromSentHash(passwordHash: string, salt: string): PasswordVerifier {
   if (!PASSWORD_HASH.test(passwordHash))
     throw new Refusal('密码格式有误', 400)
   const pepper = randomBytes(16).toString('hex')
@@ -25,7 +26,7 @@ export function createVerifierFromHash(passwordHash: string, salt: string): Pass
 
 export async function createVerifierFromPassword(password: string, account: string): Promise<PasswordVerifier> {
   const salt = derivePasswordSalt(account)
-  return createVerifierFromHash(await hashWithSalt(password, salt), salt)
+  return createVerifierFromSentHash(await hashWithSalt(password, salt), salt)
 }
 
 export function isRightPassword(passwordHash: string, verifier: PasswordVerifier | undefined): boolean {

@@ -4,8 +4,8 @@ import { randomBytes } from 'node:crypto'
 import { channel } from '../channel'
 import { disconnectFromLiveRooms } from '../live/presence'
 import { closeChannelSocket } from '../messaging/connections'
-import { claimMailbox } from '../messaging/mailboxes'
-import { revokeMeetingAccess } from '../messaging/meetings'
+import { createOrRenewMailbox } from '../messaging/mailboxes'
+import { disconnectSessionFromMeetings } from '../messaging/meetings'
 import { createSession, sessions, sessionsOf } from '../world/sessions'
 import { hasSignedInOn } from './devices'
 
@@ -71,15 +71,15 @@ export function replaceSessionOfSameKind(userId: number, { kind, cid, name }: De
       channel.signedInElsewhere(earlier, name)
     endSession(earlier)
   }
-  claimMailbox({ userId, cid })
+  createOrRenewMailbox({ userId, cid })
   return createSession(userId, kind, cid)
 }
 
 export function endSession(session: Readonly<Session>): void {
   closeChannelSocket(session)
-  revokeMeetingAccess(session)
+  disconnectSessionFromMeetings(session)
   disconnectFromLiveRooms(session)
-  claimMailbox(session)
+  createOrRenewMailbox(session)
   sessions.remove(session.id)
 }
 

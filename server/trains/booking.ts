@@ -5,23 +5,23 @@ import Big from 'big.js'
 import { formatChinaDate } from '@/common/time/china'
 import { TRAIN_ORDER_STATUS, UNPAID_ORDER_EXISTS } from '@/wire/trains'
 import { MAX_PASSENGERS, SERVICE_FEE } from '@/wire/trainTicketRules'
-import { expirePayment } from '../bank/payments'
+import { closeUnpaidPayment } from '../bank/payments'
 import { defineScheduledJob, now } from '../clock'
 import { Refusal } from '../refusal'
 import { trainOrderByNumber, trainOrders, trainOrdersOf } from '../world/trains'
-import { calculatePaymentDeadline, calculateTrainOrderTotal, consumeSimulatedFailure, findExistingTicket, getOwnTrainOrder, getRailwayStepEnd, NO_SEATS_MESSAGE, updateTrainOrderAndNotify, withAssignedSeats, withStatusForAllTickets, withTicketNumbers } from './orderState'
-import { redeemCoupons, refundTrainOrderAmount, returnCoupons } from './refundPayments'
+import { redeemCoupons, refundTrainOrderAmount, returnCoupons } from './couponsAndRefunds'
+import { calculatePaymentDeadline, calculateTrainOrderTotal, consumeSimulatedFailure, findDuplicateTicket, getOwnTrainOrder, getRailwayStepEnd, NO_SEATS_MESSAGE, updateTrainOrderAndNotify, withAssignedSeats, withStatusForAllTickets, withTicketNumbers } from './orderState'
 import { TICKET_STATUS } from './states'
-import { createRequestedRide, DEPARTED_MESSAGE, hasDeparted, hasEnoughSeats, spreadDiscount, sumAmounts } from './tickets'
+import { applyDiscountToTickets, createRequestedRide, DEPARTED_MESSAGE, hasDeparted, hasEnoughSeats, sumAmounts } from './tickets'
 
 /**
  * Books trains: holds the seats, waits for the payment, then issues the tickets. Each scheduled step is skipped if the
  * order was cancelled or changed in the meantime.
  */
 
-/** Ends an order that was cancelled or has failed: expires its payment and returns its coupons. */
+/** Ends an order that was cancelled or has failed: closes its unpaid payment and returns its coupons. */
 function endOrder(order: StoredTrainOrder, status: number, ticketStatus: number, reason = ''): void {
-  expirePayment(order.customerOrderNo)
+  closeUnpaidPayment(order.customerOrderNo)
   returnCoupons(order)
   updateTrainOrderAndNotify(order, { status, reason, rides: order.rides.map(ride => withStatusForAllTickets(ride, ticketStatus)) })
 }
@@ -61,7 +61,7 @@ const ticketsIssued = defineScheduledJob('trainIssued', (id: number) => {
 const ACTIVE_STATES: readonly number[] = [TRAIN_ORDER_STATUS.holding, TRAIN_ORDER_STATUS.unpaid, TRAIN_ORDER_STATUS.issuing, TRAIN_ORDER_STATUS.booked]
 
 function ensureNotBookedTwice(uid: number, ride: Ride): void {
-  const existing = findExistingTicket(uid, ride)
+  const existing = findDuplicateTicket(uid, ride)
   if (!existing)
     return
   const { order: { status, orderNo }, ticket: { name } } = existing
@@ -93,7 +93,7 @@ export function createTrainOrder(uid: number, request: TrainOrderRequest, reques
   const fares = sumAmounts(tickets.map(({ price }) => price)).toString()
   const fees = new Big(SERVICE_FEE).times(tickets.length).toString()
   const { voucher, service } = redeemCoupons(uid, request, fares)
-  spreadDiscount(tickets, new Big(voucher?.price ?? 0))
+  applyDiscountToTickets(tickets, new Big(voucher?.price ?? 0))
   const rides = requested.map(({ ride, places }) => withAssignedSeats(ride, places))
   const order = trainOrders.add({ uid, orderNo: '', customerOrderNo: '', requestId, status: TRAIN_ORDER_STATUS.holding, reason: '', contactName, contactMobile, made: now(), payLimit: 0, paidAt: 0, fees, voucher, service, rides, changes: [] })
   const number = `${formatChinaDate(now()).replaceAll('-', '')}${String(order.id).padStart(8, '0')}`

@@ -3,15 +3,15 @@ import type { StoredTrainOrder } from './orderState'
 import type { ChangeRequest } from '@/wire/trains'
 import Big from 'big.js'
 import { CHANGE_ORDER_STATUS } from '@/wire/trains'
-import { expirePayment } from '../bank/payments'
+import { closeUnpaidPayment } from '../bank/payments'
 import { defineScheduledJob, now } from '../clock'
 import { Refusal } from '../refusal'
 import { trainOrderByNumber, trainOrders, trainOrdersOf } from '../world/trains'
-import { amountDueForChange, calculatePaymentDeadline, consumeSimulatedFailure, findExistingTicket, getRailwayStepEnd, isSameTrain, NO_SEATS_MESSAGE, pendingChangeOf, updateTrainOrderAndNotify, withAssignedSeats, withStatusForAllTickets, withStatusForTickets, withTicketNumbers } from './orderState'
-import { refundTrainOrderAmount } from './refundPayments'
+import { refundTrainOrderAmount } from './couponsAndRefunds'
+import { amountDueForChange, calculatePaymentDeadline, consumeSimulatedFailure, findDuplicateTicket, getRailwayStepEnd, isSameTrain, NO_SEATS_MESSAGE, pendingChangeOf, updateTrainOrderAndNotify, withAssignedSeats, withStatusForAllTickets, withStatusForSelectedTickets, withTicketNumbers } from './orderState'
 import { TICKET_STATUS } from './states'
 import { findCityByStationOrName } from './stations'
-import { createRequestedRide, DEPARTED_MESSAGE, hasDeparted, hasEnoughSeats, isTicketReturnable, sumAmounts } from './tickets'
+import { createRequestedRide, DEPARTED_MESSAGE, hasDeparted, hasEnoughSeats, hasRefundableStatus, sumAmounts } from './tickets'
 
 /**
  * Changes tickets to another train: holds new seats, waits until the user confirms and pays, then issues new tickets.
@@ -33,14 +33,14 @@ const withChange = (order: StoredTrainOrder, change: TicketChange) => order.chan
 
 function failChange(order: StoredTrainOrder, change: TicketChange, reason: string): void {
   updateTrainOrderAndNotify(order, {
-    rides: withStatusForTickets(order.rides, change.ticketNos, TICKET_STATUS.notChanged),
+    rides: withStatusForSelectedTickets(order.rides, change.ticketNos, TICKET_STATUS.notChanged),
     changes: withChange(order, { ...withStatusForAllTickets(change, TICKET_STATUS.failed), status: CHANGE_ORDER_STATUS.failed, reason }),
   })
 }
 
 function removeChange(order: StoredTrainOrder, change: TicketChange): void {
-  expirePayment(change.chaNo)
-  updateTrainOrderAndNotify(order, { rides: withStatusForTickets(order.rides, change.ticketNos, TICKET_STATUS.booked), changes: order.changes.filter(other => other !== change) })
+  closeUnpaidPayment(change.chaNo)
+  updateTrainOrderAndNotify(order, { rides: withStatusForSelectedTickets(order.rides, change.ticketNos, TICKET_STATUS.booked), changes: order.changes.filter(other => other !== change) })
 }
 
 const paymentDeadline = defineScheduledJob('changePayEnds', (step: ChangeRef) => {
@@ -74,7 +74,7 @@ const ticketsIssued = defineScheduledJob('changeIssued', (step: ChangeRef) => {
   if (new Big(change.due).lt(0))
     refundTrainOrderAmount(order, new Big(change.due).abs())
   updateTrainOrderAndNotify(order, {
-    rides: withStatusForTickets(order.rides, change.ticketNos, TICKET_STATUS.changed),
+    rides: withStatusForSelectedTickets(order.rides, change.ticketNos, TICKET_STATUS.changed),
     changes: withChange(order, { ...withStatusForAllTickets(change, TICKET_STATUS.fromChange), status: CHANGE_ORDER_STATUS.done }),
   })
 })
@@ -99,11 +99,11 @@ export function requestTicketChange(uid: number, request: ChangeRequest): void {
     return
   if (pendingChangeOf(order))
     throw new Refusal('还有未完成的改签，请先完成或取消')
-  const existing = findExistingTicket(uid, ride)
+  const existing = findDuplicateTicket(uid, ride)
   if (existing)
     throw new Refusal(`${existing.ticket.name}已有该车次的车票，请选择其他车次`)
   for (const { from, ticket } of replacedTickets) {
-    if (!isTicketReturnable(ticket) || hasDeparted(from))
+    if (!hasRefundableStatus(ticket) || hasDeparted(from))
       throw new Refusal(`${ticket.name}的车票不能改签`)
     if (findCityByStationOrName(from.train.fromStation) !== findCityByStationOrName(ride.train.fromStation))
       throw new Refusal('改签不能更改出发地')
@@ -117,7 +117,7 @@ export function requestTicketChange(uid: number, request: ChangeRequest): void {
   const chaNo = `C${order.orderNo.slice(1)}${order.changes.length + 1}${String(now()).slice(-5)}`
   const [newRide] = withTicketNumbers([withAssignedSeats(ride, places)], `E${chaNo.slice(1)}`)
   updateTrainOrderAndNotify(order, {
-    rides: withStatusForTickets(order.rides, request.ticketNos, TICKET_STATUS.changing),
+    rides: withStatusForSelectedTickets(order.rides, request.ticketNos, TICKET_STATUS.changing),
     changes: [...order.changes, { ...newRide, chaNo, status: CHANGE_ORDER_STATUS.holding, reason: '', ticketNos: request.ticketNos, due: extraPrice.toString(), payLimit: 0 }],
   })
   seatsHeld.scheduleAt(getRailwayStepEnd(), { order: order.id, chaNo })

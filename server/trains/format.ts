@@ -7,7 +7,7 @@ import { calculateCouponDiscount } from '@/wire/trainTicketRules'
 import { now } from '../clock'
 import { amountDueForChange, calculateTrainOrderTotal, pendingChangeOf, sumOrderFares } from './orderState'
 import { ORDER_STATUS_NAMES, TICKET_STATUS, TICKET_STATUS_NAMES } from './states'
-import { isSeatHeld, ticketsOf } from './tickets'
+import { holdsSeat, ticketsOf } from './tickets'
 import { boardingGateOf, stopsOfTrain } from './timetable'
 
 type StoredTrainOrder = Readonly<TrainOrderRecord>
@@ -91,7 +91,7 @@ function refundStatusOf(order: StoredTrainOrder): number {
   const tickets = ticketsOf(order)
   if (!tickets.some(isReturned))
     return 0
-  return tickets.some(ticket => isSeatHeld(ticket) && !isReturned(ticket)) ? 1 : 2
+  return tickets.some(ticket => holdsSeat(ticket) && !isReturned(ticket)) ? 1 : 2
 }
 
 /** Returns the train that the order list shows: the earliest with a valid ticket, or else the earliest of the order. */
@@ -99,7 +99,7 @@ function displayedTrainOf({ rides, changes }: StoredTrainOrder): Ride['train'] {
   const currentRides = [...rides, ...changes.filter(({ status }) => status === CHANGE_ORDER_STATUS.done)]
     .filter(({ tickets }) => tickets.some(({ status }) => status !== TICKET_STATUS.changed))
     .sort((one, other) => one.train.fromDateTime < other.train.fromDateTime ? -1 : 1)
-  const valid = currentRides.find(({ tickets }) => tickets.some(ticket => isSeatHeld(ticket) && !isReturned(ticket)))
+  const valid = currentRides.find(({ tickets }) => tickets.some(ticket => holdsSeat(ticket) && !isReturned(ticket)))
   return (valid ?? currentRides[0]).train
 }
 
@@ -123,7 +123,7 @@ export const toOrderEntry = (order: StoredTrainOrder): OrderEntry => {
 }
 
 const hasUpcomingTrip = ({ rides, changes }: StoredTrainOrder) => [...rides, ...changes]
-  .some(({ train, tickets }) => parseTime(train.fromDateTime) > now() && tickets.some(isSeatHeld))
+  .some(({ train, tickets }) => parseTime(train.fromDateTime) > now() && tickets.some(holdsSeat))
 
 /** Decides which orders a tab of the order list shows, by tab number. */
 export const TAB_FILTERS: readonly ((order: StoredTrainOrder) => boolean)[] = [

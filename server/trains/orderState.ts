@@ -9,8 +9,8 @@ import { channel } from '../channel'
 import { now } from '../clock'
 import { Refusal } from '../refusal'
 import { railSettings, trainOrderByNumber, trainOrders, trainOrdersOf } from '../world/trains'
-import { findFreeSeatNumbers } from './seating'
-import { isSeatHeld, sumAmounts } from './tickets'
+import { pickFreeSeatNumbers } from './seating'
+import { holdsSeat, sumAmounts } from './tickets'
 
 export type StoredTrainOrder = Readonly<TrainOrderRecord>
 
@@ -48,13 +48,13 @@ export function updateTrainOrderAndNotify(order: StoredTrainOrder, fields: Parti
 
 export const withStatusForAllTickets = <Of extends Ride>(ride: Of, status: number): Of => ({ ...ride, tickets: ride.tickets.map(ticket => ({ ...ticket, status })) })
 /** Returns copies of the rides in which the tickets with these numbers have another status. */
-export const withStatusForTickets = (rides: Ride[], numbers: readonly string[], status: number): Ride[] => rides.map(ride => ({
+export const withStatusForSelectedTickets = (rides: Ride[], numbers: readonly string[], status: number): Ride[] => rides.map(ride => ({
   ...ride,
   tickets: ride.tickets.map(ticket => numbers.includes(ticket.ticketNo) ? { ...ticket, status } : ticket),
 }))
 
 export function withAssignedSeats<Of extends Ride>(ride: Of, places: PricedSeatChoice[]): Of {
-  const numbers = findFreeSeatNumbers(ride, places, ride.seatType === SEAT_TYPE.none)
+  const numbers = pickFreeSeatNumbers(ride, places, ride.seatType === SEAT_TYPE.none)
   return { ...ride, tickets: ride.tickets.map((ticket, at) => ({ ...ticket, seatNo: numbers[at] })) }
 }
 
@@ -65,16 +65,16 @@ export function withTicketNumbers<Of extends Ride>(rides: Of[], prefix: string):
 export const isSameTrain = (one: Ride, other: Ride): boolean => one.train.trainNo === other.train.trainNo && one.train.fromDateTime === other.train.fromDateTime
 
 /** Returns a valid ticket that one of the ride's passengers already has for the same train, with its order. */
-export function findExistingTicket(uid: number, ride: Ride): { order: StoredTrainOrder, ticket: TicketRecord } | undefined {
+export function findDuplicateTicket(uid: number, ride: Ride): { order: StoredTrainOrder, ticket: TicketRecord } | undefined {
   for (const order of trainOrdersOf(uid)) {
     const ticketsForTrain = [...order.rides, ...order.changes].filter(one => isSameTrain(one, ride)).flatMap(({ tickets }) => tickets)
-    const ticket = ticketsForTrain.find(one => isSeatHeld(one) && ride.tickets.some(({ passengerId }) => passengerId === one.passengerId))
+    const ticket = ticketsForTrain.find(one => holdsSeat(one) && ride.tickets.some(({ passengerId }) => passengerId === one.passengerId))
     if (ticket)
       return { order, ticket }
   }
 }
 
-/** The fares of an order, including the price differences of completed changes */
+/** The fares of an order without fees and coupons, including the price differences of completed changes */
 export const sumOrderFares = ({ rides, changes }: StoredTrainOrder): Big => sumAmounts([
   ...rides.flatMap(({ tickets }) => tickets).map(({ price }) => price),
   ...changes.filter(({ status }) => status === CHANGE_ORDER_STATUS.done).map(({ due }) => due),

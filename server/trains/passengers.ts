@@ -111,9 +111,10 @@ export function removePassenger(uid: number, { name, cardType, cardNo }: Pick<Pa
 }
 
 /**
- * Links an invented railway account and returns its verified passengers, for seeded data, tests and the `/dev` panel.
+ * Links an invented railway account to a user and adds verified passengers with these names. Returns the account's
+ * passengers. For seeded data, tests and the `/dev` panel.
  */
-export function linkSampleAccountWithPassengers(uid: number, names: string[]): FrequentPassenger[] {
+export function linkSampleRailAccount(uid: number, names: string[]): FrequentPassenger[] {
   const trainAccount = `mivora${uid}`
   linkRailAccount(uid, trainAccount, 'abcd1234')
   names.forEach((name, at) => railPassengers.add({

@@ -4,7 +4,7 @@ import { MONEY_CATEGORIES } from '@/wire/bank'
 import { CHANGE_ORDER_STATUS, TRAIN_ORDER_STATUS, TRAIN_PAYMENT_TYPE } from '@/wire/trains'
 import { isPriceUnchanged } from '../bank/amounts'
 import { registerPaymentOpener } from '../bank/orderTypes'
-import { registerPaymentArea, toOrderReply } from '../bank/payments'
+import { registerPaymentArea, toOpenedPaymentReply } from '../bank/payments'
 import { createPriceChangedRefusal } from '../bank/priceChanged'
 import { Refusal } from '../refusal'
 import { markOrderPaid } from './booking'
@@ -47,6 +47,6 @@ function openPayment({ actor: { id: uid }, fields }: SignedInRequest, orderType:
 for (const orderType of Object.values(TRAIN_PAYMENT_TYPE)) {
   registerPaymentOpener(orderType, (request) => {
     const opened = openPayment(request, orderType)
-    return opened && toOrderReply(opened)
+    return opened && toOpenedPaymentReply(opened)
   })
 }

@@ -4,15 +4,15 @@ import { TRAIN_ORDER_STATUS } from '@/wire/trains'
 import { defineScheduledJob } from '../clock'
 import { Refusal } from '../refusal'
 import { trainOrders, trainOrdersOf } from '../world/trains'
-import { consumeSimulatedFailure, getRailwayStepEnd, updateTrainOrderAndNotify, withStatusForTickets } from './orderState'
-import { refundTrainOrderAmount } from './refundPayments'
+import { refundTrainOrderAmount } from './couponsAndRefunds'
+import { consumeSimulatedFailure, getRailwayStepEnd, updateTrainOrderAndNotify, withStatusForSelectedTickets } from './orderState'
 import { TICKET_STATUS } from './states'
-import { calculateRefund, hasDeparted, isSeatHeld, isTicketReturnable, sumAmounts, ticketsOf } from './tickets'
+import { calculateRefund, hasDeparted, hasRefundableStatus, holdsSeat, sumAmounts, ticketsOf } from './tickets'
 
 /** Returning tickets. The fees are defined in `@/wire/trainTicketRules`. */
 
 const createStatusFields = (order: StoredTrainOrder, numbers: string[], status: number) =>
-  ({ rides: withStatusForTickets(order.rides, numbers, status), changes: withStatusForTickets(order.changes, numbers, status) as TicketChange[] })
+  ({ rides: withStatusForSelectedTickets(order.rides, numbers, status), changes: withStatusForSelectedTickets(order.changes, numbers, status) as TicketChange[] })
 
 interface PendingRefund {
   order: number
@@ -28,7 +28,7 @@ const refundCompletion = defineScheduledJob('ticketsRefunded', ({ order: id, num
     return updateTrainOrderAndNotify(order, createStatusFields(order, numbers, TICKET_STATUS.notRefunded))
   refundTrainOrderAmount(order, back)
   const fields = createStatusFields(order, numbers, TICKET_STATUS.refunded)
-  const hasValidTicket = ticketsOf({ ...order, ...fields }).some(isSeatHeld)
+  const hasValidTicket = ticketsOf({ ...order, ...fields }).some(holdsSeat)
   updateTrainOrderAndNotify(order, { ...fields, ...!hasValidTicket && { status: TRAIN_ORDER_STATUS.returned } })
 })
 
@@ -41,7 +41,8 @@ interface TicketReturn {
   chaNo?: string
 }
 
-export function returnTickets(uid: number, customerOrderNo: string, { passengerIds, ticketNos, chaNo }: TicketReturn): void {
+/** Starts the refund of tickets. The money is paid back when the simulated railway has finished its step. */
+export function requestTicketRefund(uid: number, customerOrderNo: string, { passengerIds, ticketNos, chaNo }: TicketReturn): void {
   const order = trainOrdersOf(uid).find(one => one.customerOrderNo === customerOrderNo)
   if (!order)
     throw new Refusal('订单不存在')
@@ -49,14 +50,14 @@ export function returnTickets(uid: number, customerOrderNo: string, { passengerI
   const all = rides.flatMap(ride => ride.tickets.map(ticket => ({ ride, ticket })))
   const ticketOfPassenger = (id: number) => {
     const own = all.filter(({ ticket }) => ticket.passengerId === id)
-    return own.find(({ ticket }) => isTicketReturnable(ticket)) ?? own[0]
+    return own.find(({ ticket }) => hasRefundableStatus(ticket)) ?? own[0]
   }
   const selected = ticketNos.length ? all.filter(({ ticket }) => ticketNos.includes(ticket.ticketNo)) : passengerIds.map(ticketOfPassenger)
   if (!selected.length || selected.some(one => !one))
     throw new Refusal('请选择乘客')
   const ticketsToReturn = selected.filter(({ ticket }) => ticket.status !== TICKET_STATUS.refunding && ticket.status !== TICKET_STATUS.refunded)
   for (const { ticket, ride } of ticketsToReturn) {
-    if (!isTicketReturnable(ticket))
+    if (!hasRefundableStatus(ticket))
       throw new Refusal(`${ticket.name}的车票不能退票`)
     if (hasDeparted(ride))
       throw new Refusal('列车已发车，请到车站窗口办理退票')

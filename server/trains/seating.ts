@@ -67,8 +67,8 @@ function seatNumbersFromRow(row: number, { seatType }: Ride, places: PricedSeatC
   })
 }
 
-/** Returns the numbers of free seats close together, or "no seat" for each passenger if they are standing. */
-export function findFreeSeatNumbers(ride: Ride, places: PricedSeatChoice[], standing: boolean): string[] {
+/** Returns a seat number for each passenger: free seats close together, or "no seat" if they are standing. */
+export function pickFreeSeatNumbers(ride: Ride, places: PricedSeatChoice[], standing: boolean): string[] {
   if (standing)
     return places.map(() => `${twoDigits(FIRST_CARRIAGE)}车无座`)
   const taken = new Set(otherBookingsOn(ride).flatMap(({ tickets }) => tickets.map(({ seatNo }) => seatNo)))

@@ -20,8 +20,8 @@ export const sumAmounts = (sums: Big.BigSource[]): Big => sums.reduce<Big>((sum,
 
 /** Ticket states in which the seat is free for other passengers */
 const RELEASED_STATES: readonly number[] = [TICKET_STATUS.failed, TICKET_STATUS.cancelled, TICKET_STATUS.unissued, TICKET_STATUS.refunded, TICKET_STATUS.changed]
-export const isSeatHeld = ({ status }: TicketRecord): boolean => !RELEASED_STATES.includes(status)
-export const isTicketReturnable = ({ status }: TicketRecord): boolean => isRefundableTicketStatus(status)
+export const holdsSeat = ({ status }: TicketRecord): boolean => !RELEASED_STATES.includes(status)
+export const hasRefundableStatus = ({ status }: TicketRecord): boolean => isRefundableTicketStatus(status)
 
 export const ticketsOf = ({ rides, changes }: Readonly<TrainOrderRecord>): TicketRecord[] => [...rides, ...changes].flatMap(({ tickets }) => tickets)
 
@@ -92,14 +92,14 @@ export function hasEnoughSeats(ride: Ride): boolean {
   const { fromStation, toStation, fromDateTime, trainNo } = ride.train
   const train = trainsBetween(fromStation, toStation, fromDateTime.slice(0, 10)).find(one => one.trainNo === trainNo)
   const left = train?.Seats.find(({ seatType }) => seatType === ride.seatType)?.leftTicketNum ?? 0
-  return left - otherBookingsOn(ride).flatMap(({ tickets }) => tickets).filter(isSeatHeld).length >= ride.tickets.length
+  return left - otherBookingsOn(ride).flatMap(({ tickets }) => tickets).filter(holdsSeat).length >= ride.tickets.length
 }
 
 /**
  * Lowers what is paid for each ticket by its share of a coupon's discount; the last ticket gets the rounding
  * difference.
  */
-export function spreadDiscount(tickets: TicketRecord[], coupon: Big): void {
+export function applyDiscountToTickets(tickets: TicketRecord[], coupon: Big): void {
   const fares = sumAmounts(tickets.map(({ price }) => price))
   const discount = calculateCouponDiscount(fares, coupon)
   let left = discount

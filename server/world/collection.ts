@@ -2,7 +2,7 @@ import type { FieldPath, LongText } from './sharedTexts'
 import { Buffer } from 'node:buffer'
 import { closeSync, existsSync, fstatSync, ftruncateSync, mkdirSync, openSync, readSync, renameSync, rmSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
-import { restoreSharedTexts, SharedTexts, TEXTS_NAME } from './sharedTexts'
+import { inlineLongTexts, SharedTexts, TEXTS_NAME } from './sharedTexts'
 
 /**
  * The server's data ("the world") is a set of collections in memory. Every change is also appended to a journal before
@@ -117,7 +117,7 @@ function compactJournal(): void {
 interface Index<T> {
   key(record: T): unknown
   add(record: T): void
-  /** `value`: the key that the record had when it was added */
+  /** `value`: the key under which the record was added; the record may have changed since. */
   delete(record: T, value: unknown): void
   clear(): void
 }
@@ -323,7 +323,7 @@ export function loadWorld(folder: string): boolean {
     if (name === TEXTS_NAME)
       texts.set((change as LongText).id, (change as LongText).text)
     else
-      collections.get(name)?.replay(restoreSharedTexts(change, places, texts))
+      collections.get(name)?.replay(inlineLongTexts(change, places, texts))
     hasData = true
   }
   return hasData

@@ -34,7 +34,7 @@ export function maySeeComment({ uid, parentId }: Readonly<Comment>, viewer: numb
 const isVisibleTo = (viewer: number) => (comment: Readonly<Comment>) => maySeeComment(comment, viewer)
 
 /** The comments and replies on a post, without those of users who have blocked the viewer or are blocked */
-export const visibleCommentsOn = (dynamicId: number, viewer: number) => commentsByPost(dynamicId).filter(isVisibleTo(viewer))
+export const visibleCommentsAndRepliesOn = (dynamicId: number, viewer: number) => commentsByPost(dynamicId).filter(isVisibleTo(viewer))
 export const visibleRepliesTo = (id: number, viewer: number) => repliesByComment(id).filter(isVisibleTo(viewer))
 
 export const commentLikes = defineCollection<CommentLike>('dynamicCommentLikes')

@@ -35,8 +35,8 @@ interface CreatedRecord {
 /**
  * Runs `work` once for each request id. A retry gets the stored response, even days later. It runs again if the first
  * attempt has failed, or if the record that it created was deleted since. Responses may contain tokens, so each is
- * encrypted with a key derived from its request id. `work` may not wait after changing anything: a crash between the
- * change and storing the response would let a retry do it twice.
+ * encrypted with a key derived from its request id. `work` must not await anything after changing data: a crash
+ * between the change and storing the response would let a retry do it twice.
  */
 export function runOnce<T>(user: number, route: string, requestId: unknown, work: () => T | Promise<T>, result?: CreatedRecord): T | Promise<T> {
   if (typeof requestId !== 'string' || !requestId || requestId.length > MAX_REQUEST_ID_LENGTH)

@@ -4,7 +4,7 @@ import { defineCollection } from './collection'
 
 /** One broadcast of an anchor. The latest one is the anchor's room. */
 export interface Broadcast extends Stored, Omit<ImRoomInfo, 'name' | 'avatar' | 'userSeeTotal'> {
-  /** Password of the live room, and ids of the users who have entered it */
+  /** The live room's password; `passed` has the ids of the users who have entered that password. */
   password: string
   passed: number[]
   startTime: number

@@ -7,7 +7,7 @@ import { defineCollection } from './collection'
 /** An account on the sister platform ("kvt") or at the partner ("qv"), which may be linked to a user. */
 export interface PartnerAccount extends Stored {
   platform: 'kvt' | 'qv'
-  /** The name to sign in with, such as "KM100001" or "JX200001" */
+  /** The username for signing in with this account, such as "KM100001" or "JX200001" */
   username: string
   name: string
   telephone: string
@@ -44,7 +44,7 @@ export const linkedPartnerOf = (platform: PartnerAccount['platform'], uid: numbe
 const partnersByFormerUser = partners.index(({ platform, leftBy }) => `${platform} ${leftBy}`)
 
 /** Unlinks a user's partner accounts when the user's account is cancelled. */
-export function unlinkPartners(uid: number): void {
+export function unlinkPartnerAccounts(uid: number): void {
   for (const platform of ['kvt', 'qv'] as const)
     partnersByUser(`${platform} ${uid}`).forEach(({ id }) => partners.change(id, { uid: 0, leftBy: uid }))
 }

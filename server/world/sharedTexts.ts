@@ -62,7 +62,8 @@ export class SharedTexts {
   }
 }
 
-export function restoreSharedTexts<T>(record: T, places: readonly FieldPath[], texts: Map<number, string>): T {
+/** Replaces the ids in a record from the journal by their long texts again: the reverse of `extract`. */
+export function inlineLongTexts<T>(record: T, places: readonly FieldPath[], texts: Map<number, string>): T {
   for (const place of places) {
     const holder = place.slice(0, -1).reduce((one, name) => one[name], record as any)
     holder[place.at(-1)!] = texts.get(holder[place.at(-1)!])

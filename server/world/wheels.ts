@@ -19,7 +19,7 @@ export interface Wheel extends Stored {
 
 export const wheels = defineCollection<Wheel>('wheels')
 const wheelsOf = wheels.index(wheel => wheel.uid)
-export const lastWheelOf = (uid: number) => wheelsOf(uid).sort((one, other) => one.id - other.id).at(-1)
+export const lastWheelOfUser = (uid: number) => wheelsOf(uid).sort((one, other) => one.id - other.id).at(-1)
 export const completedWheels = wheels.index(wheel => !!wheel.won)
 
 export interface PrizeDraw extends Stored, Pick<WheelPrize, 'type' | 'value'> {

@@ -4,7 +4,7 @@ import type { Schema } from '@/common/schema'
 import { list, record } from '@/common/schema'
 import { createMonthlyLogSchema, moneyLogEntry, pointsLogEntry } from '@/wire/bank'
 import { ajax } from './client'
-import { isAfterWrite, matchesPendingWrite, MAYBE_DONE_QUESTION } from './writes/pendingWrites'
+import { isAfterWrite, matchesSentText, MAYBE_DONE_QUESTION } from './writes/pendingWrites'
 
 export interface BillQuery {
   /** The kind of entries, as the index of the selected tab; 0: all */
@@ -33,10 +33,10 @@ export async function findPointsPaymentsSinceAttempt(earlier: EarlierAttempt) {
  * Creates the write options that find the points payment of an earlier attempt in the log, by its amount. If the log
  * has another name than `name` for it, the user is always asked.
  */
-export const createDuplicatePaymentCheck = (points: string, name: string): Pick<Write, 'mark' | 'findExisting'> => ({
+export const createDuplicatePointsPaymentCheck = (points: string, name: string): Pick<Write, 'mark' | 'findExisting'> => ({
   mark: String(Number(points)),
   async findExisting(earlier) {
-    const paid = (await findPointsPaymentsSinceAttempt(earlier)).filter(({ payGf }) => matchesPendingWrite(String(Number(payGf)), earlier))
+    const paid = (await findPointsPaymentsSinceAttempt(earlier)).filter(({ payGf }) => matchesSentText(String(Number(payGf)), earlier))
     return paid.length ? { question: paid.some(({ businessName }) => businessName === name) ? undefined : MAYBE_DONE_QUESTION } : undefined
   },
 })

@@ -1,10 +1,10 @@
-import type { RawResponse } from './sendFiles'
 import type { HttpRequest } from './sendHttpRequest'
+import type { RawResponse } from './sendMultipartRequest'
 import type { WriteOptions } from './writes/write'
 import type { Infer, Schema } from '@/common/schema'
 import type { ApiEnvelope } from '@/wire/envelope'
 import { BLOCKED_BY_PEER } from '@/common/messageRefusals'
-import { parse as readBy } from '@/common/schema'
+import { tryParse as readBy } from '@/common/schema'
 import { setServerTime } from '@/common/time/serverTime'
 import { siteinfo } from '@/config/siteinfo'
 import { emitAppEvent } from '@/frame/appEvents'
@@ -12,9 +12,9 @@ import { hint_text } from '@/frame/overlays'
 import { get_appType } from '@/platform/platform'
 import { getItem } from '@/store/cache'
 import { useUser } from '@/store/user'
+import { hasEndpointAnswered, rememberAnsweringEndpoint } from './answeringEndpoints'
 import { isServerResponse } from './isServerResponse'
 import { sendHttpRequest } from './sendHttpRequest'
-import { isKnownEndpoint, rememberEndpoint } from './supportedEndpoints'
 import { writeOnce } from './writes/writeOnce'
 
 export interface AjaxOptions extends HttpRequest, WriteOptions {
@@ -123,11 +123,11 @@ async function request(options: AjaxOptions, ownToken: string, idempotencyKey = 
   const body = parseBody(reply.text, options.reads)
   const answered = reply.status >= 200 && reply.status < 300
   if (!isServerResponse(reply, body)) {
-    const isUnknown = options.isOptionalEndpoint && reply.status === NOT_FOUND && !isKnownEndpoint(options.url)
+    const isUnknown = options.isOptionalEndpoint && reply.status === NOT_FOUND && !hasEndpointAnswered(options.url)
     throw new ApiError(body?.message || MAINTENANCE, isUnknown ? NOT_FOUND : 0)
   }
   if (options.isOptionalEndpoint && reply.status !== NOT_FOUND)
-    rememberEndpoint(options.url)
+    rememberAnsweringEndpoint(options.url)
   if (reply.date)
     setServerTime(...reply.date)
   if (answered && (!body || Number(body.code) === 200)) {

@@ -3,7 +3,7 @@ import { number, record } from '@/common/schema'
 import { DIAMONDS_PER_POINT } from '@/wire/live'
 import { ajax } from './client'
 import { userGradeIntegral } from './live'
-import { matchesPendingWrite } from './writes/pendingWrites'
+import { matchesSentText } from './writes/pendingWrites'
 
 export interface DiamondPurchase {
   /** The price in points, without and with the fee */
@@ -20,10 +20,10 @@ const UNKNOWN_BALANCE = ''
  * exactly the bought amount proves it. Otherwise, any change counts, and the user is asked.
  */
 async function findRecharge(earlier: EarlierAttempt, bought: number) {
-  if (matchesPendingWrite(UNKNOWN_BALANCE, earlier))
+  if (matchesSentText(UNKNOWN_BALANCE, earlier))
     return
   const { data } = await userGradeIntegral()
-  const hasWorked = earlier.isRetry ? matchesPendingWrite(String(data.integralBalance - bought), earlier) : !matchesPendingWrite(String(data.integralBalance), earlier)
+  const hasWorked = earlier.isRetry ? matchesSentText(String(data.integralBalance - bought), earlier) : !matchesSentText(String(data.integralBalance), earlier)
   return hasWorked ? { data } : undefined
 }
 

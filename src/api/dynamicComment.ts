@@ -9,7 +9,7 @@ import { dynamicComment } from '@/wire/dynamicComment'
 import { ajax, checkRecordMissing } from './client'
 import { dynamicOperateSeveral, fetchCountedPage } from './dynamics'
 import { findInPages } from './findInPages'
-import { toggleToState } from './toggleToState'
+import { setStateByToggling } from './setStateByToggling'
 import { clearSeenAttempts, findRecordCreatedBy } from './writes/pendingWrites'
 
 /** Returns what identifies pending comments on a post or, with `comment`, pending replies to that comment. */
@@ -54,7 +54,7 @@ export interface CommentPath {
 
 /** Likes or unlikes a comment. Returns whether it is liked now, and its number of likes. */
 export const momentCommentLikeGiveLike = ({ id, post, parent }: CommentPath, shouldLike: boolean): Promise<Pick<DynamicComment, 'isLike' | 'likeNum'>> =>
-  toggleToState(`like of comment ${id}`, {
+  setStateByToggling(`like of comment ${id}`, {
     toggle: async () => ({ isLike: shouldLike, likeNum: (await ajax({ reads: requiredNumber, url: '/momentCommentLike/giveLike', params: { commentId: id }, needToken: true, callerRetries: true })).data }),
     async fetchState() {
       const listedComment = await findInPages(page => parent ? commentChildList(parent, page) : commentList(post, page), one => sameId(one.id, id))

@@ -6,8 +6,8 @@ import { requiredNumber } from '@/common/schema'
 import { useUser } from '@/store/user'
 import { createDynamicsPageSchema, dynamicCounts, dynamicPost, followRelation, relationCount } from '@/wire/dynamics'
 import { ajax, checkRecordMissing } from './client'
-import { toggleToState } from './toggleToState'
-import { clearAttemptsAfterDeletion, matchesPendingWrite, MAYBE_DONE_QUESTION } from './writes/pendingWrites'
+import { setStateByToggling } from './setStateByToggling'
+import { clearAttemptsAfterDeletion, matchesSentText, MAYBE_DONE_QUESTION } from './writes/pendingWrites'
 
 export const fetchCountedPage = async <Of extends Schema>(url: string, itemSchema: Of, params: Record<string, unknown>): Promise<CountedPage<Infer<Of>>> =>
   (await ajax({ url, params, reads: createDynamicsPageSchema(itemSchema), needToken: true })).data
@@ -62,7 +62,7 @@ export const dynamicOperateSeveral = async (momentId: Id, quiet = true): Promise
   (await ajax({ reads: dynamicCounts, url: '/momentNew/dynamicOperateSeveral', params: { momentId }, needToken: true, quiet })).data
 
 const createToggle = (url: string, name: 'isLike' | 'isCollect', countField: 'likeNum' | 'collectNum') => (momentId: Id, isOn: boolean) =>
-  toggleToState<Partial<DynamicCounts>>(`${name} ${momentId}`, {
+  setStateByToggling<Partial<DynamicCounts>>(`${name} ${momentId}`, {
     toggle: async () => ({ [countField]: (await ajax({ url, params: { momentId }, reads: requiredNumber, needToken: true, callerRetries: true })).data, [name]: isOn }),
     fetchState: () => dynamicOperateSeveral(momentId, false),
     isReached: state => state[name] === isOn,
@@ -89,7 +89,7 @@ export const publishDynamic = (dynamic: NewDynamic) => ajax({ url: '/momentNew/p
   /** The list has no times, so its newest post may be an older one with the same text: the user is asked. */
   async findExisting(earlier) {
     const newest = (await momentNewMeList(1)).content?.at(0)
-    return newest && matchesPendingWrite(newest.text, earlier) ? { question: earlier.isRetry ? MAYBE_DONE_QUESTION : undefined } : undefined
+    return newest && matchesSentText(newest.text, earlier) ? { question: earlier.isRetry ? MAYBE_DONE_QUESTION : undefined } : undefined
   },
 } })
 

@@ -5,7 +5,10 @@ import { ajax } from './client'
 import { fetchCountedPage } from './dynamics'
 import { findInPages } from './findInPages'
 
-/** Fetches the notices about likes and comments; `type` 0 returns all kinds. */
+/**
+ * Fetches the notices about dynamics: likes, new followers, saved posts, and comments received and sent. `type` is one
+ * of `INTERACTION`; 0 returns all kinds.
+ */
 export const interactList = (type: number, currentPage: number) => fetchCountedPage('/messageInteract/interactList', interactionNotice, { type, currentPage })
 export const interactDel = (interactId: Id) => ajax({
   url: '/messageInteract/interactDel',

@@ -1,4 +1,4 @@
-import type { RawResponse } from './sendFiles'
+import type { RawResponse } from './sendMultipartRequest'
 import { tryParseJson } from '@/common/json'
 
 /**

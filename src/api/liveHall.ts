@@ -4,7 +4,7 @@ import { list } from '@/common/schema'
 import { useUser } from '@/store/user'
 import { bannedUser, foreshowPage, imRoomForeshow, LIVE_CHANGE, liveAccount, liveBill, liveRoomData } from '@/wire/liveHall'
 import { ajax } from './client'
-import { clearSeenAttempts, findRecordCreatedBy, matchesPendingWrite } from './writes/pendingWrites'
+import { clearSeenAttempts, findRecordCreatedBy, matchesSentText } from './writes/pendingWrites'
 
 const get = <Of extends Schema>(url: string, reads: Of, params: Record<string, unknown> = {}, quiet = false) =>
   ajax({ url, params, reads, needToken: true, quiet })
@@ -33,7 +33,7 @@ export const addOrUpdateForeshow = (foreshow: NewForeshow) => ajax({ url: '/imRo
   : {
       what: 'foreshow',
       mark: markOfForeshow(foreshow),
-      findExisting: async earlier => (await getScheduledBroadcastsOf(useUser().user!.id)).data.content.some(one => matchesPendingWrite(markOfForeshow(one), earlier)) ? {} : undefined,
+      findExisting: async earlier => (await getScheduledBroadcastsOf(useUser().user!.id)).data.content.some(one => matchesSentText(markOfForeshow(one), earlier)) ? {} : undefined,
     } })
 export const delForeshow = (id: Id) => post('/imRoomForeshow/delForeshow', { id })
 /**

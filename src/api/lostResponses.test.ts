@@ -383,7 +383,7 @@ interface Write {
   count: () => Promise<number>
   /** Deletes the latest record from another device. */
   remove?: () => Promise<unknown>
-  /** Only an idempotency key can tell whether a lost attempt worked. */
+  /** Only an idempotency key can tell whether an attempt without a response worked. */
   needsKey?: boolean
   /** Different content creates another record instead of replacing the first. */
   hasNoVersions?: boolean

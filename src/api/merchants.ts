@@ -5,7 +5,7 @@ import { list } from '@/common/schema'
 import { useUser } from '@/store/user'
 import { banner, evaluatePage, STORE_STATE, storeApplication, storeCode, storeMap, storePage, storeRecord, storeType } from '@/wire/merchants'
 import { ajax } from './client'
-import { findRecordCreatedBy, FIRST_APPLICATION_KEPT, matchesPendingWrite, MAYBE_DONE_QUESTION } from './writes/pendingWrites'
+import { findRecordCreatedBy, FIRST_APPLICATION_KEPT, matchesSentText, MAYBE_DONE_QUESTION } from './writes/pendingWrites'
 
 const get = { method: 'GET', needToken: true } as const
 const post = { method: 'POST', isJson: true, needToken: true } as const
@@ -47,7 +47,7 @@ export const storeEnter = (form: MerchantApplicationForm & { id?: number }) => a
     : {
         what: 'merchant application',
         mark: form.storeName,
-        findExisting: async earlier => (await storeEnterList()).data?.some(one => one.state === STORE_STATE.waiting && matchesPendingWrite(one.storeName, earlier)) ? {} : undefined,
+        findExisting: async earlier => (await storeEnterList()).data?.some(one => one.state === STORE_STATE.waiting && matchesSentText(one.storeName, earlier)) ? {} : undefined,
       },
 })
 export const updateState = (id: number, state: number) => ajax({ ...post, url: '/store/updateState', data: { id, state }, isDone: () => hasState(id, state) })
@@ -57,8 +57,8 @@ export const getKvtStoreQc = (storeId: number) => ajax({ ...get, url: '/kvt/getK
 export const storeEvaluateList = (storeId: number | string, currentPage: number) =>
   ajax({ ...get, url: '/storeEvaluate/list', params: { storeId, currentPage }, reads: evaluatePage })
 /**
- * Finds the review that a lost attempt has created. An anonymous one with the same text may be another user's, so the
- * user is asked.
+ * Finds the review that an earlier attempt has created. An anonymous one with the same text may be another user's, so
+ * the user is asked.
  */
 async function findOwnReview({ storeId, anonymity }: NewEvaluate, earlier: EarlierAttempt) {
   const { content } = (await storeEvaluateList(storeId, 0)).data

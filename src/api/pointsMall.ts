@@ -1,6 +1,6 @@
 import { list, record } from '@/common/schema'
 import { mallCoupon, userCoupon } from '@/wire/bank'
-import { createDuplicatePaymentCheck } from './bills'
+import { createDuplicatePointsPaymentCheck } from './bills'
 import { ajax } from './client'
 
 /** Fetches the coupons that can be bought with points. `type`: 1 trains, 2 planes, 3 hotels, '' all */
@@ -19,7 +19,7 @@ export interface CouponPurchase {
 }
 
 export const changeCouponDetails = (exchange: CouponPurchase, couponName: string) =>
-  ajax({ url: '/coupon/exchangeCoupon', method: 'POST', data: exchange, isJson: true, needToken: true, makes: { what: `coupon ${exchange.couponId}`, content: '', ...createDuplicatePaymentCheck(exchange.totalNum, couponName) }, mayBeEmpty: true })
+  ajax({ url: '/coupon/exchangeCoupon', method: 'POST', data: exchange, isJson: true, needToken: true, makes: { what: `coupon ${exchange.couponId}`, content: '', ...createDuplicatePointsPaymentCheck(exchange.totalNum, couponName) }, mayBeEmpty: true })
 
 /** Fetches the user's own coupons. `type`: 1 trains, 2 planes, 3 hotels, 0 all; `isUse`: 0 unused, 1 used, 2 expired */
 export const getOwnCouponsByState = (type: number, isUse: number) =>

@@ -3,7 +3,7 @@ import { id, list } from '@/common/schema'
 import { groupSize, redPacketDetailRecord, redPacketDraws, redPacketState, unsentRedPacket } from '@/wire/redPacket'
 import { findPointsPaymentsSinceAttempt } from './bills'
 import { ajax, isRefusal } from './client'
-import { matchesPendingWrite } from './writes/pendingWrites'
+import { matchesSentText } from './writes/pendingWrites'
 
 export const groupMemberCount = (groupId: number) => ajax({ url: '/group/member/groupMemberCount', params: { groupId }, needToken: true, reads: groupSize, quiet: true })
 
@@ -39,7 +39,7 @@ export function sendRedPacket(packet: NewRedPacket) {
       // is asked.
       if (!unsent)
         return (await findPointsPaymentsSinceAttempt(earlier)).length ? { question: '刚才的红包可能已付款，但没有发出。要再发一个吗？' } : undefined
-      const existingPacket = unsent.data.find(one => matchesPendingWrite(markOfRedPacket(one), earlier))
+      const existingPacket = unsent.data.find(one => matchesSentText(markOfRedPacket(one), earlier))
       return existingPacket && { data: existingPacket.id }
     },
   }

@@ -1,5 +1,5 @@
-import type { RawResponse } from './sendFiles'
-import { sendFiles } from './sendFiles'
+import type { RawResponse } from './sendMultipartRequest'
+import { sendMultipartRequest } from './sendMultipartRequest'
 
 /** A request to the main server or the shop server */
 export interface HttpRequest {
@@ -93,7 +93,7 @@ export async function sendHttpRequest(request: HttpRequest): Promise<RawResponse
   const address = createUrl(request)
   if (request.file) {
     const { header = {}, file, name = 'file', formData, progressBack, signal } = request
-    return sendFiles(address, header, { fields: formData, files: [{ field: name, file }], progressBack, signal })
+    return sendMultipartRequest(address, header, { fields: formData, files: [{ field: name, file }], progressBack, signal })
   }
   return sendWithFetch(address, method, request)
 }

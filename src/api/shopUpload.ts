@@ -7,12 +7,12 @@ import { siteinfo } from '@/config/siteinfo'
 import { hint_text, withProgressMask } from '@/frame/overlays'
 import { getCompressImage } from '@/platform/compressPicture'
 import { ApiError } from './client'
-import { sendFiles } from './sendFiles'
+import { sendMultipartRequest } from './sendMultipartRequest'
 import { sendWithShopTicket } from './shop/client'
 import { UPLOAD_FAILED, UPLOADING } from './upload'
 
 async function uploadToShop(files: Blob[], type: ShopUploadType, progressBack?: (share: number) => void, signal?: AbortSignal): Promise<StoredFile[]> {
-  const { status, text } = await sendWithShopTicket(header => sendFiles(`${siteinfo.baseUrlShop}/base/pic/uploadImg`, header, {
+  const { status, text } = await sendWithShopTicket(header => sendMultipartRequest(`${siteinfo.baseUrlShop}/base/pic/uploadImg`, header, {
     fields: { type: String(type) },
     files: files.map(file => ({ field: 'file', file })),
     progressBack,

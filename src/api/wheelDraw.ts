@@ -2,7 +2,7 @@ import type { Write } from './writes/write'
 import type { Id } from '@/common/ids'
 import type { Schema } from '@/common/schema'
 import { list } from '@/common/schema'
-import { createWheelReplySchema, wheelActivity, wheelAssist, wheelDraw, wheelPrize, wheelSpins, wheelWinner } from '@/wire/wheel'
+import { createWheelReplySchema, wheelActivity, wheelAssist, wheelDraw, wheelPrize, wheelSpinCounts, wheelWinner } from '@/wire/wheel'
 import { ajax } from './client'
 import { isAfterWrite } from './writes/pendingWrites'
 
@@ -16,9 +16,9 @@ export const getPerCheck = (quiet = false) => ajax({ url: '/wheelDraw/perCheck',
 /** Fetches the prize wheel with this id or, without one, the user's own. */
 export const getSchedule = (recordId?: Id, quiet = false) => ajax({ url: '/wheelDraw/getSchedule', reads: wheelActivity, params: { recordId }, needToken: true, quiet })
 export const getPrizeList = (recordId: Id) => get('getPrizeList', createWheelReplySchema(list(wheelPrize)), { recordId })
-export const getUsableSpinCount = (recordId: Id) => get('getUsableSpinCount', createWheelReplySchema(wheelSpins), { recordId })
+export const getUsableSpinCount = (recordId: Id) => get('getUsableSpinCount', createWheelReplySchema(wheelSpinCounts), { recordId })
 /** Gives an extra spin to the friend who owns the prize wheel. */
-export const addSpinCount = (recordId: Id) => get('addSpinCount', createWheelReplySchema(wheelSpins), { recordId }, `help for wheel ${recordId}`)
+export const addSpinCount = (recordId: Id) => get('addSpinCount', createWheelReplySchema(wheelSpinCounts), { recordId }, `help for wheel ${recordId}`)
 export const getWinRecordList = (recordId: Id) => ajax({ url: '/wheelDraw/getWinRecordList', reads: list(wheelWinner), params: { recordId }, needToken: true, quiet: true })
 export const getUserWinRecord = (page: number) => get('getUserWinRecord', list(wheelDraw), { page, size: PAGE_SIZE })
 /**

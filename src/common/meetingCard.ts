@@ -1,4 +1,4 @@
-import { formatTime } from './time/time'
+import { formatDate } from './time/time'
 
 /** A meeting invitation as sent in chats */
 export interface MeetingCard {
@@ -13,7 +13,7 @@ const TIME = ', 时间: '
 
 /** Creates the text of an invitation; `start` is in milliseconds. */
 export const formatMeetingCard = (title: string, number: string, start: number): string =>
-  title + NUMBER + number + TIME + formatTime(start, 'yyyy-mm-dd hh:MM')
+  title + NUMBER + number + TIME + formatDate(start, 'yyyy-mm-dd hh:MM')
 
 /**
  * Parses the text of an invitation. Searches from the end, because the title may contain the same words. Any other text

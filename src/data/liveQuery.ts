@@ -5,7 +5,7 @@ import { computed, getCurrentScope, onScopeDispose, shallowRef, watch } from 'vu
 import { currentDatabase, hasFailedToOpen } from '@/db/currentDatabase'
 import { onTablesChanged } from '@/db/tableChanges'
 import { usePage } from '@/frame/page'
-import { mergeConcurrentRuns } from './mergeConcurrentRuns'
+import { mergeQueuedRuns } from './mergeQueuedRuns'
 import { includesContactTables, missingContacts } from './missingContacts'
 
 const FRAME_MS = 16
@@ -31,8 +31,8 @@ export interface LiveQuery<T> {
 const isEmpty = (data: unknown) => data === undefined || data === null || (Array.isArray(data) && !data.length)
 
 /**
- * Runs a query and repeats it whenever one of the tables changes, at most once per `interval`. Stops with the calling
- * component. Used for badges and stores; pages use `useLiveQuery`.
+ * Runs a query and repeats it whenever one of the tables changes, at most once per `interval`. Returns the latest
+ * result as a ref. Stops with the calling component. Used for badges and stores; pages use `useLiveQuery`.
  */
 export function watchQuery<T>(tables: readonly TableName[], read: Query<T>, interval = () => FRAME_MS): LiveQuery<T> {
   const data = shallowRef<T>()
@@ -42,7 +42,7 @@ export function watchQuery<T>(tables: readonly TableName[], read: Query<T>, inte
   let stopped = false
   let timer: ReturnType<typeof setTimeout> | undefined
 
-  const reload = mergeConcurrentRuns(async () => {
+  const reload = mergeQueuedRuns(async () => {
     const db = currentDatabase.value
     if (!db || stopped)
       return

@@ -2,7 +2,7 @@ import { useUser } from '@/store/user'
 import { handleTabBarBadge } from './chats/badges'
 import { watchQuery } from './liveQuery'
 import { findApply } from './people/friendRequests'
-import { loadContactNames } from './people/users'
+import { loadContactNamesIntoStore } from './people/users'
 
 /** Shortest time between two updates of the tab badge */
 const BADGE_DELAY_MS = 200
@@ -10,6 +10,6 @@ const BADGE_DELAY_MS = 200
 /** Keeps the badges, contact names and friend requests in the stores up to date with the database. */
 export function syncStoresWithDatabase(): void {
   watchQuery(['Replys', 'News'], handleTabBarBadge, () => BADGE_DELAY_MS)
-  watchQuery(['Users'], loadContactNames)
+  watchQuery(['Users'], loadContactNamesIntoStore)
   watchQuery(['News'], async db => useUser().applyFriend = await findApply(undefined, db))
 }

@@ -4,7 +4,7 @@ import { createQueue } from '@/common/flow/createQueue'
 import { waitForScriptOrReload } from '@/platform/missingScripts'
 import { isNativeApp } from '@/platform/platform'
 import { DatabaseClosed, toDatabaseError } from './database'
-import { fileStateOf, openOrRepair } from './upkeep/openOrRepair'
+import { getDatabaseRecoveryState, openOrRepair } from './upkeep/openOrRepair'
 
 /** The signed-in user's database; undefined until it is open */
 export const currentDatabase = shallowRef<Database>()
@@ -54,7 +54,7 @@ export function deleteUserDatabaseFiles(userId: number): Promise<void> {
     if (currentDatabase.value?.userId === userId)
       await closeCurrent()
     const { deleteDatabaseFile } = await loadDriver()
-    const deletions = Array.from({ length: fileStateOf(userId).aside + 1 }, (_, aside) => deleteDatabaseFile(userId, aside))
+    const deletions = Array.from({ length: getDatabaseRecoveryState(userId).aside + 1 }, (_, aside) => deleteDatabaseFile(userId, aside))
     await Promise.all(deletions)
   })
 }

@@ -63,7 +63,7 @@ onAppEvent('networkBack', postRedPackets)
  * receipts that failed.
  */
 onAppEvent('channelConnected', async () => {
-  const [{ markDeliveredMessages }, { retryReadReceipts }] = await Promise.all([import('./chats/findDeliveredMessage'), import('./chats/receipts')])
+  const [{ markDeliveredMessages }, { retryReadReceipts }] = await Promise.all([import('./chats/findSentMessageOnServer'), import('./chats/receipts')])
   markDeliveredMessages().catch(error => console.debug('messages', error))
   retryReadReceipts()
 })

@@ -3,7 +3,7 @@ import { createApp, effectScope } from 'vue'
 import { guardUnsavedInput } from './fields/unsavedInput'
 import { dialogs } from './overlays'
 import { pageKey, usePage } from './page'
-import { back, navigate, openInitialPages, pages, runBackHandlers, setNavigationGuard, topPage } from './stack/stack'
+import { back, navigate, openInitialPages, pages, runBackGuards, setNavigationGuard, topPage } from './stack/stack'
 
 const BELOW = 'pages/dialog/index'
 const PAGE = 'pages/member/emoticons'
@@ -39,10 +39,10 @@ it('closes a covered page when it would be shown again, never the one below it',
 
 it('doesn\'t ask about input that was submitted while the question was open', async () => {
   const letGo = inPage(() => guardUnsavedInput(() => true))
-  expect(runBackHandlers()).toBe(false)
+  expect(runBackGuards()).toBe(false)
   expect(dialogs).toHaveLength(1)
   letGo()
   await later()
   expect(dialogs).toHaveLength(0)
-  expect(runBackHandlers()).toBe(true)
+  expect(runBackGuards()).toBe(true)
 })

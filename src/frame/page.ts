@@ -1,9 +1,9 @@
 import type { InjectionKey, Ref } from 'vue'
-import type { BackHandler, Hook, OpenPage } from './stack/stack'
+import type { BackGuard, Hook, OpenPage } from './stack/stack'
 import type { Query } from './stack/urls'
 import { inject, onScopeDispose } from 'vue'
 import { waitUntilOnTop as waitUntilPageOnTop } from './pageGuard'
-import { back, isAppInFront, isPageVisible, runBackHandlers, runPageHook, topPage } from './stack/stack'
+import { back, isAppInFront, isPageVisible, runBackGuards, runPageHook, topPage } from './stack/stack'
 
 export const pageKey: InjectionKey<OpenPage> = Symbol('page')
 /** Provides the page's scrolling element to the components of a page. */
@@ -72,9 +72,9 @@ export function usePage<Handover = unknown, Answer = unknown>() {
     onReachBottom: on('reachBottom'),
     onPullDown: on('pullDown'),
     /** Runs before the user goes back from this page; returning false keeps the page open. */
-    onBack(handler: BackHandler) {
-      page.backHandlers.push(handler)
-      onScopeDispose(() => page.backHandlers.splice(page.backHandlers.indexOf(handler), 1))
+    onBack(guard: BackGuard) {
+      page.backGuards.push(guard)
+      onScopeDispose(() => page.backGuards.splice(page.backGuards.indexOf(guard), 1))
     },
     /** Like `setTimeout`, but cleared when the page closes. */
     after,
@@ -93,7 +93,7 @@ export function usePage<Handover = unknown, Answer = unknown>() {
     close: () => void close(),
     /** Does the same as the back key: closes an open menu of the page, asks about unsaved input, or closes the page. */
     goBack() {
-      if (isTop() && runBackHandlers())
+      if (isTop() && runBackGuards())
         back()
     },
     /** Returns a result to the page that called `openPageForResult`, and closes this one. */

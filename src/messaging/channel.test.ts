@@ -316,7 +316,7 @@ it('recognises own messages after a restart when packets arrived before the resp
 
   const again = await me.device.start()
   await upToDate(me, again)
-  const { markDeliveredMessages } = await import('@/features/chats/findDeliveredMessage')
+  const { markDeliveredMessages } = await import('@/features/chats/findSentMessageOnServer')
   await markDeliveredMessages()
   await again.waitUntilIdle()
   expect(await again.db.all(`SELECT messageId, loading, unread FROM Messages WHERE uuid IN ('到了', '群里到了') ORDER BY id`)).toEqual([

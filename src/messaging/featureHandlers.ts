@@ -31,7 +31,7 @@ export function registerLazyHandler(name: keyof typeof featureHandlers, load: ()
 export const needsNotification = createPacketMatcher('message', 'groupMessage', 'robotMessage', 'officialMessage')
 
 /** Shows the notification for a packet; a recall removes it. Failures are only logged, so that messages get stored. */
-export async function updateNotification(packet: SocketPacket): Promise<void> {
+export async function showOrRemoveNotification(packet: SocketPacket): Promise<void> {
   try {
     await featureHandlers.pushMessage(packet)
   }

@@ -14,6 +14,7 @@ const TIMEOUT_MS = 8000
 let sessionController = new AbortController()
 sessionController.abort()
 
+/** Begins a session: from now on, packets are handled and requests are sent until `stopPacketHandling` is called. */
 export function startPacketHandling(): void {
   sessionController = new AbortController()
 }

@@ -1,10 +1,10 @@
 import type { SocketPacket } from '@/wire/packet'
 import { serverNow } from '@/common/time/serverTime'
-import { deletePackets, filterUnhandledPackets } from '@/data/messages/inbox'
+import { deleteUnconfirmedPackets, filterUnhandledPackets } from '@/data/messages/inbox'
 import { emitAppEvent } from '@/frame/appEvents'
 import { scheduleBacklogRefetch } from './backlog/catchUp'
 import { confirmNewPacket } from './connection/packetConfirmation'
-import { needsNotification, updateNotification } from './featureHandlers'
+import { needsNotification, showOrRemoveNotification } from './featureHandlers'
 import { findRecalls, isRecall, matchesRecall } from './handling/recalls'
 import { handleNewPackets, persistPackets, usesMessageQueue } from './handling/unhandled'
 import { eventQueue, hasSessionEnded, messageQueue } from './queues'
@@ -57,13 +57,13 @@ async function handleNextBatch(queue: ReceiveQueue): Promise<void> {
   const accepted = await Promise.all(packets.map(confirmNewPacket))
   const refused = packets.filter((_, index) => !accepted[index])
   if (refused.length) {
-    await deletePackets(refused)
+    await deleteUnconfirmedPackets(refused)
     scheduleBacklogRefetch()
   }
   const confirmedPackets = newPackets.filter(packet => !refused.includes(packet))
   // Show no notifications for messages that have been recalled by now.
   const recalls = findRecalls([...confirmedPackets, ...queue.arrived])
-  confirmedPackets.filter(packet => isRecall(packet) || (needsNotification(packet) && !matchesRecall(packet, recalls))).forEach(updateNotification)
+  confirmedPackets.filter(packet => isRecall(packet) || (needsNotification(packet) && !matchesRecall(packet, recalls))).forEach(showOrRemoveNotification)
   // An event may close a chat, so wait until the messages before it are stored.
   if (queue === events)
     await messageQueue(async () => {})

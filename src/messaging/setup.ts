@@ -2,7 +2,7 @@ import { onAppEvent } from '@/frame/appEvents'
 import { useUser } from '@/store/user'
 import { catchUp } from './backlog/catchUp'
 import * as connection from './connection/connection'
-import { clearConfirmedPackets } from './connection/packetConfirmation'
+import { clearConfirmationMarks } from './connection/packetConfirmation'
 import { markCatchingUp, retryUnhandledPackets } from './handling/unhandled'
 import { hasSessionEnded, startPacketHandling, stopPacketHandling } from './queues'
 import { clearReceiveQueue } from './receiveQueue'
@@ -18,7 +18,7 @@ const ignoreFailure = (error: unknown) => console.debug('catch up', error)
 
 export function startMessaging(): void {
   startPacketHandling()
-  clearConfirmedPackets()
+  clearConfirmationMarks()
   markCatchingUp()
   retryUnhandledPackets()
   connectSocket().catch(logError)

@@ -11,7 +11,7 @@ import { closeConnection, openConnection } from './connection/connection'
 import { signOutAfterOtherSignIn, signOutDisabledAccount } from './connection/forcedSignOut'
 import { hasValidOrNoId, normalisePacket } from './connection/normalisePacket'
 import { confirmNewPacket, isPacketConfirmed } from './connection/packetConfirmation'
-import { featureHandlers, updateNotification } from './featureHandlers'
+import { featureHandlers, showOrRemoveNotification } from './featureHandlers'
 import { enqueuePacket } from './receiveQueue'
 import './appEvents'
 
@@ -31,7 +31,7 @@ const IMMEDIATE_HANDLERS: Record<Exclude<PacketDefinition['to'], 'chats' | 'even
   live: packet => featureHandlers.liveMsg(packet),
   trains: packet => featureHandlers.trainDetailMsg(packet),
   calls: (packet) => {
-    updateNotification(packet)
+    showOrRemoveNotification(packet)
     featureHandlers.checkCall(packet)
   },
   payments: packet => featureHandlers.get_payment(packet),

@@ -15,10 +15,10 @@ async function updateBadge(): Promise<void> {
 }
 
 /** Sets the number on the app's icon again after the system has removed it. */
-export const restoreIconBadge = (): Promise<void> => updateBadge().catch(error => console.debug('icon badge', error))
+export const reapplyIconBadge = (): Promise<void> => updateBadge().catch(error => console.debug('icon badge', error))
 
 /** Sets the number on the app's icon; 0 removes it. */
 export async function setIconBadge(count: number): Promise<void> {
   currentCount = count
-  await restoreIconBadge()
+  await reapplyIconBadge()
 }

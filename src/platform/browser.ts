@@ -1,12 +1,12 @@
-import { openUrlInOtherApp } from './openUrlInOtherApp'
+import { launchAppForUrl } from './launchAppForUrl'
 import { isNativeApp } from './platform'
-import { restoreStatusBarTextColor } from './statusBar'
+import { reapplyStatusBarTextColor } from './statusBar'
 
 /** Opens a URL in the browser outside of the app. */
 export function openExternalBrowser(url: string): void {
   // On phones, `window.open` works only directly after a tap, so the system opens the URL.
   if (isNativeApp)
-    openUrlInOtherApp(url).catch(error => console.debug('browser', error))
+    launchAppForUrl(url).catch(error => console.debug('browser', error))
   else
     window.open(url, '_blank', 'noopener')
 }
@@ -17,7 +17,7 @@ export async function showWebViewUntilClosed(url: string): Promise<void> {
   await new Promise<void>((resolve, reject) => {
     const listening = Browser.addListener('browserFinished', () => {
       listening.then(listener => listener.remove())
-      restoreStatusBarTextColor()
+      reapplyStatusBarTextColor()
       resolve()
     })
     Browser.open({ url, presentationStyle: 'fullscreen' }).catch(reject)

@@ -37,7 +37,7 @@ async function processPicture<Name extends keyof PictureTools>(name: Name, ...gi
   })
 }
 
-/** Resizes a picture. Rejects if the device can't read it. */
+/** Resizes a picture to exactly this width and height. Rejects if the device can't read it. */
 export const resizePicture = (file: Blob, width: number, height: number): Promise<Blob> => processPicture('copy', file, width, height)
 
 async function sizeOf(file: Blob) {
@@ -54,7 +54,7 @@ async function sizeOf(file: Blob) {
  * Scales a picture down if it has more than `maxPixels`, because displaying it takes four bytes per pixel. Pictures
  * that the device can't read stay unchanged.
  */
-export async function limitPixels(file: Blob, maxPixels: number): Promise<Blob> {
+export async function downscalePicture(file: Blob, maxPixels: number): Promise<Blob> {
   const { width, height } = await sizeOf(file)
   const scale = Math.sqrt(maxPixels / (width * height))
   return scale >= 1 ? file : resizePicture(file, Math.floor(width * scale), Math.floor(height * scale)).catch(() => file)
@@ -67,5 +67,5 @@ export async function limitPixels(file: Blob, maxPixels: number): Promise<Blob> 
 export async function getCompressImage(file: Blob, limit = MAX_PICTURE_MB): Promise<Blob> {
   if (file.type === 'image/gif')
     return file
-  return file.size <= limit * MB ? limitPixels(file, MAX_PICTURE_PIXELS) : processPicture('compress', file, limit).catch(() => file)
+  return file.size <= limit * MB ? downscalePicture(file, MAX_PICTURE_PIXELS) : processPicture('compress', file, limit).catch(() => file)
 }

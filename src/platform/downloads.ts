@@ -24,7 +24,7 @@ const runningDownloads = new Map<() => void, Promise<unknown>>()
 let currentClearing: Promise<unknown> = Promise.resolve()
 
 /** Stops all downloads and deletes all downloaded files. */
-export function stopAndDeleteDownloads(): Promise<void> {
+export function deleteAllDownloads(): Promise<void> {
   const cleared = (async () => {
     runningDownloads.forEach((_, stop) => stop())
     await Promise.allSettled(runningDownloads.values())

@@ -14,9 +14,7 @@ export interface FileCache {
   remove: (name: string) => Promise<void>
   /** Returns the total size of all files in bytes. */
   size: () => Promise<number>
-  /**
-   * Deletes all files. Only `stopAndDeleteDownloads` may call this, because running downloads must be stopped before.
-   */
+  /** Deletes all files. Only `deleteAllDownloads` may call this, because running downloads must be stopped before. */
   clear: () => Promise<void>
   /** Opens a file in the phone's app for its type, and rejects if there is none. Browsers save the file instead. */
   open: (name: string, title: string) => Promise<void>

@@ -1,6 +1,6 @@
 import type { Position } from './position'
 import { openExternalBrowser } from './browser'
-import { openUrlInOtherApp } from './openUrlInOtherApp'
+import { launchAppForUrl } from './launchAppForUrl'
 import { platform } from './platform'
 
 function createAppUrl(from: Position | undefined, to: Position, name: string): string {
@@ -18,7 +18,7 @@ function createWebUrl(from: Position | undefined, to: Position, name: string): s
  * starts at the user's position.
  */
 export async function openGaodeMap(from: Position | undefined, to: Position, name: string): Promise<void> {
-  const opened = platform !== 'web' && await openUrlInOtherApp(createAppUrl(from, to, name))
+  const opened = platform !== 'web' && await launchAppForUrl(createAppUrl(from, to, name))
   if (!opened)
     openExternalBrowser(createWebUrl(from, to, name))
 }

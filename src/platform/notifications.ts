@@ -1,4 +1,4 @@
-import { restoreIconBadge } from './badge'
+import { reapplyIconBadge } from './badge'
 import { devPanel, onDevPanelMessage } from './devPanel'
 import { isNativeApp, platform } from './platform'
 
@@ -83,5 +83,5 @@ export async function clearNotifications(): Promise<void> {
     return
   await (await import('@capacitor/local-notifications')).LocalNotifications.removeAllDeliveredNotifications()
   // On iPhones, removing all notifications also removes the number on the app's icon.
-  await restoreIconBadge()
+  await reapplyIconBadge()
 }

@@ -62,11 +62,14 @@ async function openSimulatedApp(app: string, query: string): Promise<PaymentAppR
 const openPaymentApp = (work: ((plugin: PaymentAppPlugin) => Promise<PaymentAppResult>), app: string, query: string): Promise<PaymentAppResult> =>
   isNativeApp ? plugin ? work(plugin) : Promise.resolve({ outcome: 'missing' }) : openSimulatedApp(app, query)
 
-/** Opens the payment app to pay an order. `order` is a text from the server that only the payment app can read. */
-export const payByAlipay = (order: string) => openPaymentApp(({ alipay }) => alipay({ order }), 'alipay', order)
+/**
+ * Opens the payment app to pay an order, and returns what the app reports when the user comes back. `order` is a text
+ * from the server that only the payment app can read.
+ */
+export const openAlipayPayment = (order: string) => openPaymentApp(({ alipay }) => alipay({ order }), 'alipay', order)
 
 /** Opens the mini-program that pays the order in the payment app. Only the server knows whether the order was paid. */
-export const payByWechat = (program: string, page: string) =>
+export const openWechatPayment = (program: string, page: string) =>
   openPaymentApp(({ wechat }) => wechat({ program, page }), 'wxpay', page.split('?')[1] ?? '')
 
 export const openAlipayMiniProgram = (id: string) => openPaymentApp(({ openAlipayProgram }) => openAlipayProgram({ id }), 'alipay', `program=${id}`)

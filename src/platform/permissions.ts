@@ -66,7 +66,10 @@ const REFUSALS = ['NotAllowedError', 'SecurityError']
  */
 export const isDeviceUnavailableError = (error: unknown): boolean => error instanceof DOMException && !REFUSALS.includes(error.name)
 
-/** Opens microphone or camera. In phone apps, also remembers whether the microphone is permitted. */
+/**
+ * Opens microphone or camera, and rejects if the user refuses or the device isn't available. In phone apps, also
+ * remembers whether the microphone is permitted.
+ */
 export async function openMicrophoneOrCamera(constraints: MediaStreamConstraints): Promise<MediaStream> {
   try {
     const stream = await navigator.mediaDevices.getUserMedia(constraints)
@@ -149,6 +152,7 @@ export async function getPermissionState(name: PermissionName): Promise<Permissi
   return simulatedStates.get(name) ?? query(name, false)
 }
 
+/** Asks the user for a permission, if the system still allows asking, and returns its state, such as "granted". */
 export async function requestPermission(name: PermissionName): Promise<PermissionState> {
   const state = simulatedStates.get(name)
   return state && state !== 'ask' ? state : query(name, true)

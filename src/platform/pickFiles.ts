@@ -1,5 +1,5 @@
 import { platform } from './platform'
-import { restoreStatusBarTextColor } from './statusBar'
+import { reapplyStatusBarTextColor } from './statusBar'
 
 export interface PickOptions {
   kind: 'image' | 'video' | 'document'
@@ -27,7 +27,7 @@ export function pickFiles({ kind, camera = false, multiple = false }: PickOption
     input.hidden = true
     const finish = (files: File[]) => {
       input.remove()
-      restoreStatusBarTextColor()
+      reapplyStatusBarTextColor()
       resolve(files)
     }
     input.addEventListener('change', () => finish([...input.files ?? []]))

@@ -62,7 +62,7 @@ async function addMargin(picture: Blob): Promise<ImageBitmap> {
 }
 
 /** Returns the text of the QR code in a picture, or undefined. */
-export async function readQrCode(picture: Blob): Promise<string | undefined> {
+export async function readQrCodeFromPicture(picture: Blob): Promise<string | undefined> {
   const bitmap = await addMargin(picture)
   try {
     return (await (await createDetector()).detect(bitmap)).at(0)?.rawValue

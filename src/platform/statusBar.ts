@@ -26,7 +26,7 @@ const CLOSING_ANIMATION_MS = 700
 /**
  * Sets the text colour of an iPhone's status bar again, which the phone resets when a camera or browser view closes.
  */
-export function restoreStatusBarTextColor(): void {
+export function reapplyStatusBarTextColor(): void {
   if (platform === 'ios' && currentText === 'light')
     setTimeout(() => setStatusBarTextColor(currentText), CLOSING_ANIMATION_MS)
 }

@@ -14,7 +14,7 @@ import { get_kvt_user } from './records'
 import { sessionServices } from './services'
 import { sessionState, showListsAsLoadingDuring } from './sessionState'
 import { closeSessionServices, signOutLocally } from './signOut'
-import { hasAccountData, storeAccountDataIfMissing, toastIfRefused } from './syncAccount'
+import { hasAccountData, storeAccountDataIfMissing, toastIfAccountDataRefused } from './syncAccount'
 
 /** After signing in, the loading mask disappears at the latest after this time, even if messages are still arriving. */
 const CATCH_UP_TIMEOUT_MS = 3000
@@ -117,7 +117,7 @@ async function cancelSignIn(error: unknown): Promise<never> {
     console.error('account data', error)
     throw showError(error instanceof DatabaseFull ? STORAGE_FULL_MESSAGE : '本地数据没有保存，请重试')
   }
-  toastIfRefused(error)
+  toastIfAccountDataRefused(error)
   throw error
 }
 

@@ -6,7 +6,7 @@ import { dialogs, showAlert, withLoadingMask } from '@/frame/overlays'
 import { WELCOME_PAGE } from '@/frame/stack/routes'
 import { navigate, topPage } from '@/frame/stack/stack'
 import { setTabBadge, tabBar } from '@/frame/tabBar/tabBar'
-import { stopAndDeleteDownloads } from '@/platform/downloads'
+import { deleteAllDownloads } from '@/platform/downloads'
 import { deleteIndexedDb, outboxDbNameOf } from '@/platform/indexedDb'
 import { clearNotifications } from '@/platform/notifications'
 import { removeItemsOfAccount, removeSessionItems } from '@/store/cache'
@@ -162,6 +162,6 @@ export async function deleteAccountAndLocalData(): Promise<void> {
   })
   await logFailure('database', () => deleteUserDatabaseFiles(id))
   removeItemsOfAccount(id)
-  await logFailure('files', stopAndDeleteDownloads)
+  await logFailure('files', deleteAllDownloads)
   await logFailure('outbox', async () => void await deleteIndexedDb(outboxDbNameOf(id)))
 }

@@ -53,7 +53,7 @@ export async function storeAccountDataIfMissing(userId: number, quiet = false): 
  * If the server has refused a request for the account's data, it no longer knows the account: shows that the user must
  * sign in again.
  */
-export function toastIfRefused(error: unknown): void {
+export function toastIfAccountDataRefused(error: unknown): void {
   if (isRefusal(error))
     toast('验证失败，请重新登录。')
 }
@@ -66,7 +66,7 @@ export async function reloadAccountData(): Promise<void> {
   const db = database()
   getBlackList().catch(error => console.debug('block lists', error))
   const data = await fetchAccountData(false).catch((error) => {
-    toastIfRefused(error)
+    toastIfAccountDataRefused(error)
     throw error
   })
   await storeAccountData(data, db)

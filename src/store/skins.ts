@@ -80,4 +80,5 @@ const memberSkin: Skin = {
   tabBar: { color: '#333333', selectedColor: '#2E2B28', backgroundColor: '#ffffff', list: tabIcons('_vip-active') },
 }
 
+/** Returns the skins that are built into the app. */
 export const get_skin_list = (): Skin[] => [classicSkin, memberSkin]

@@ -1,5 +1,5 @@
 import type { Infer, Schema } from '@/common/schema'
-import { flag, id, list, longText, name, number, oneOf, parseJsonFields, record, text } from '@/common/schema'
+import { flag, id, list, longText, name, number, oneOf, parseFieldsFromJson, record, text } from '@/common/schema'
 
 export const MAX_DYNAMIC_PICTURES = 30
 
@@ -40,7 +40,7 @@ export interface DynamicVideo {
  * Reads the URLs of the video and its preview picture from a video post's content; returns undefined without a video.
  */
 export function parseVideoContent(text: unknown): DynamicVideo | undefined {
-  const { video, path = '' } = parseJsonFields(text, { video: 'text', path: 'text' }) ?? {}
+  const { video, path = '' } = parseFieldsFromJson(text, { video: 'text', path: 'text' }) ?? {}
   return video ? { video, path } : undefined
 }
 

@@ -51,7 +51,7 @@ export const FORMAT = Object.fromEntries(entries.map(([name, { format }]) => [na
 const formatsByNumber = new Map(entries.map(([name, entry]) => [entry.format, { name, ...entry }]))
 
 /** Returns the name of a message format, such as "picture", or undefined for formats that only newer apps know. */
-export const formatNameOf = (format: number): FormatName | undefined => formatsByNumber.get(format)?.name
+export const messageFormatNameOf = (format: number): FormatName | undefined => formatsByNumber.get(format)?.name
 
 export const quoteLabelOf = (format: number): string | undefined => formatsByNumber.get(format)?.label
 

@@ -188,10 +188,10 @@ export function createPacketMatcher(...names: PacketName[]): (packet: WithAction
 }
 
 /**
- * Creates a list of packet actions for an SQL condition with `IN`. It needs no parameters, because all actions come
- * from the table above.
+ * Formats the actions of packets as a list for an SQL condition with `IN`, such as `('101', '310')`. It needs no
+ * parameters, because all actions come from the table above.
  */
-export const createActionSqlList = (...names: PacketName[]): string => `(${names.map(name => `'${ACTION[name]}'`).join(', ')})`
+export const formatActionsAsSqlList = (...names: PacketName[]): string => `(${names.map(name => `'${ACTION[name]}'`).join(', ')})`
 
 /** Whether a packet or stored message belongs to an audio or video call */
 export const isCallPacket = (packet: WithAction): boolean => packetDefinitionOf(packet)?.to === 'calls'

@@ -31,8 +31,8 @@ export const MIN_REFUND_FEE = 2
 export const SPRING_FESTIVAL = { from: '2025-01-14', to: '2025-02-22', share: 0.2 } as const
 
 const percent = (share: number) => `${share * 100}%`
-const formatDate = (day: string) => `${Number(day.slice(0, 4))}年${Number(day.slice(5, 7))}月${Number(day.slice(8))}日`
-export const SPRING_FESTIVAL_TEXT = `${formatDate(SPRING_FESTIVAL.from)}-${formatDate(SPRING_FESTIVAL.to)}`
+const formatChineseDate = (day: string) => `${Number(day.slice(0, 4))}年${Number(day.slice(5, 7))}月${Number(day.slice(8))}日`
+export const SPRING_FESTIVAL_TEXT = `${formatChineseDate(SPRING_FESTIVAL.from)}-${formatChineseDate(SPRING_FESTIVAL.to)}`
 export const formatRefundFeeRate = (share: number): string => share ? `票价${percent(share)}` : '免收'
 
 export const CHANGE_RULES_TEXT = `每张车票只能改签一次，发车后改签的车票不允许退票。改签后的车票发车日期在春运期间（${SPRING_FESTIVAL_TEXT}）的，退票时按票面价格*${percent(SPRING_FESTIVAL.share)}收取退票手续费。`

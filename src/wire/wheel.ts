@@ -49,8 +49,8 @@ export const wheelPrize = record({
 })
 export type WheelPrize = Infer<typeof wheelPrize>
 
-export const wheelSpins = record({ usableSpinCount: number, adCount: number, newUserCount: number, regularUserCount: number })
-export type WheelSpins = Infer<typeof wheelSpins>
+export const wheelSpinCounts = record({ usableSpinCount: number, adCount: number, newUserCount: number, regularUserCount: number })
+export type WheelSpinCounts = Infer<typeof wheelSpinCounts>
 
 export const wheelWinner = record({ userIcon: text, userName: name, score: number })
 export type WheelWinner = Infer<typeof wheelWinner>

@@ -42,7 +42,8 @@ function groupEarningsByMonth({ actor, fields }: SignedInRequest): LiveMonth[] {
   })
 }
 
-export function earningsAndRoomBanRoutes(route: Routes) {
+/** Returns an anchor's earnings and pays them out, and lists and lifts the bans from the anchor's room. */
+export function earningsAndBanListRoutes(route: Routes) {
   route.get('/imUserAccount/getUserAccount', ({ actor }): LiveAccount => ({ stayWithdrawGf: String(Number(anchorBalanceOf(actor.id))) }))
   route.get('/imUserAccount/getUserRoomData', ({ actor }): LiveRoomData => {
     const today = startOfChinaDay(now())

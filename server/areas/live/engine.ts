@@ -4,11 +4,11 @@ import type { GuestPage, LiveGroupMessage, RoomEntrance, SeatRequest, SentText }
 import { ROOM_MESSAGE_TYPE } from '@/wire/roomEngine'
 import { originOf } from '../../files/urls'
 import { rankVisibleViewers, summarizeAudience } from '../../live/audience'
-import { handleRoomMessage } from '../../live/chat'
 import { sendEventToParticipant } from '../../live/connections'
 import { handlePresenceMessage, joinRoom, leaveRoom } from '../../live/presence'
+import { handleRoomMessage } from '../../live/roomMessages'
 import { isOnSeat, roomStateOf } from '../../live/roomState'
-import { applyForSeat, assignAnchorSeat, ensureCanModerateRoom, ensureCanModerateUser, inviteToSeat, removeFromSeat, respondToSeatRequest, seatApplicationsOf, seatListOf, seatRequestsConcerning, vacateSeat } from '../../live/seats'
+import { applyForSeat, assignAnchorSeat, ensureCanModerateRoom, ensureCanModerateUser, findVisibleSeatRequests, inviteToSeat, removeFromSeat, respondToSeatRequest, seatApplicationsOf, seatListOf, vacateSeat } from '../../live/seats'
 import { Refusal } from '../../refusal'
 import { currentBroadcastOf } from '../../world/live'
 import { nameOf } from '../../world/people'
@@ -33,7 +33,7 @@ function sendMessage(request: SignedInRequest, message: Pick<LiveGroupMessage, '
 }
 
 /** What users do in a live room: join and leave, send messages, take seats, and remove viewers */
-export function liveSessionRoutes(route: Routes) {
+export function liveSessionAndSeatRoutes(route: Routes) {
   route.get('/roomEngine/enter', (request): RoomEntrance => {
     const { session, fields } = request
     const anchor = fields.number('roomId')
@@ -41,7 +41,7 @@ export function liveSessionRoutes(route: Routes) {
     if (session.userId === anchor)
       assignAnchorSeat(room)
     const { film } = currentBroadcastOf(anchor)!
-    return { ...seatListOf(room), ...summarizeAudience(room), requests: seatRequestsConcerning(room, session.userId), ticket: '', film: film ? originOf(request) + film : '' }
+    return { ...seatListOf(room), ...summarizeAudience(room), requests: findVisibleSeatRequests(room, session.userId), ticket: '', film: film ? originOf(request) + film : '' }
   })
   route.once.post('/roomEngine/text', (request): SentText => {
     const { room, person } = getJoinedRoom(request)

@@ -8,7 +8,7 @@ import { ACTION } from '@/wire/packets'
 import { now } from '../../clock'
 import { avatarUrl, originOf } from '../../files/urls'
 import { canSeeRoom, ensureCanEnterRoom, isPrivilegedInRoom, isRoomManager, isSuperUser } from '../../live/access'
-import { rankVisibleViewers, sendLivePacket, sendLivePacketToRoom } from '../../live/audience'
+import { rankVisibleViewers, sendLivePacketToRoom, sendLivePacketToUser } from '../../live/audience'
 import { sendEventToParticipant } from '../../live/connections'
 import { GIFTS, gradeAndDiamondsOf, payForGift } from '../../live/gifts'
 import { leaveRoom } from '../../live/presence'
@@ -122,7 +122,7 @@ function moderationRoutes(route: Routes): void {
     if (roomManagersOf(anchor).length >= MAX_ROOM_MANAGERS)
       throw new Refusal(`最多设置${MAX_ROOM_MANAGERS}个管理员`)
     roomManagers.add({ anchor, uid })
-    sendLivePacket(uid, ACTION.liveManagers, anchor, { roomId: anchor, flag: 1 })
+    sendLivePacketToUser(uid, ACTION.liveManagers, anchor, { roomId: anchor, flag: 1 })
   })
   route.post('/imRoomManage/delRoomManage', (request) => {
     ensureIsAnchor(request)
@@ -131,7 +131,7 @@ function moderationRoutes(route: Routes): void {
     if (!manager)
       return
     roomManagers.remove(manager.id)
-    sendLivePacket(uid, ACTION.liveManagers, anchor, { roomId: anchor, flag: 0 })
+    sendLivePacketToUser(uid, ACTION.liveManagers, anchor, { roomId: anchor, flag: 0 })
   })
   route.post('/imBlackUser/addImBlackUser', ({ actor, fields }) => {
     const [anchor, uid] = [fields.number('roomId'), fields.number('blackUid')]

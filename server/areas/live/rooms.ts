@@ -4,7 +4,7 @@ import type { Infer } from '@/common/schema'
 import type { AnchorEndData, ImRoomInfo, RoomEntryCheck, roomGiftTotal, roomPage } from '@/wire/live'
 import { randomBytes, randomInt } from 'node:crypto'
 import { tryParseJson } from '@/common/json'
-import { parse } from '@/common/schema'
+import { tryParse } from '@/common/schema'
 import { ROOM_CATEGORY, ROOM_TYPE, ROOM_VISIBILITY, roomExtend, SEAT_COUNT } from '@/wire/live'
 import { now } from '../../clock'
 import { isTextWithinUrlLength } from '../../fields'
@@ -13,7 +13,7 @@ import { canEnterWithoutPassword, canSeeRoom, ensureBroadcastVisible, isSuperUse
 import { endBroadcastAndPay, notifyFollowersOfLiveChange, summarizeLastBroadcast } from '../../live/presence'
 import { roomStateOf } from '../../live/roomState'
 import { Refusal } from '../../refusal'
-import { checkAttempt } from '../../signIn/attempts'
+import { rejectWrongAttempt } from '../../signIn/attempts'
 import { broadcastingBans, broadcasts, broadcastsOnAir, broadcastViewersOf, currentBroadcastOf, roomPasswords } from '../../world/live'
 import { linkedPartnerOf, membershipDaysLeft } from '../../world/partners'
 import { nameOf } from '../../world/people'
@@ -91,7 +91,7 @@ function hasPaidMembership(uid: number): boolean {
 /** Returns the extra data that the app stores with a room; throws if it's invalid. */
 function extendOf({ fields }: SignedInRequest): string {
   const extend = fields.line('extend', '')
-  if (!parse(roomExtend, tryParseJson(extend))?.imInfo)
+  if (!tryParse(roomExtend, tryParseJson(extend))?.imInfo)
     throw new Refusal('直播间信息有误')
   return extend
 }
@@ -191,7 +191,7 @@ export function liveRoomRoutes(route: Routes) {
   route.post('/imRoomInfo/getImRoomCOde', ({ actor }): string => currentBroadcastOf(actor.id)?.password || roomPasswords.get(actor.id)?.password || '')
   route.get('/imRoomInfo/verifyImRoomCOde', ({ actor, fields }) => {
     const { id, password, passed } = ensureBroadcastVisible(actor.id, fields.number('roomId'))
-    checkAttempt(`live ${id} ${actor.id}`, fields.text('imRoomPwd') === password, '直播密码错误')
+    rejectWrongAttempt(`live ${id} ${actor.id}`, fields.text('imRoomPwd') === password, '直播密码错误')
     broadcasts.change(id, { passed: [...new Set([...passed, actor.id])] })
   })
 

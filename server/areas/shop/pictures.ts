@@ -4,7 +4,7 @@ import type { ShopPicture } from '@/wire/upload'
 import { randomUUID } from 'node:crypto'
 import { siteinfo } from '@/config/siteinfo'
 import { sendStoredFile } from '../../files/sendStored'
-import { discardUpload, findFile, receiveUpload, storeOrReplaceFile } from '../../files/store'
+import { discardUpload, findFile, saveUploadToTempFile, storeOrReplaceFile } from '../../files/store'
 import { Refusal } from '../../refusal'
 import { createSignedPictureUrl, isValidPictureSignature, PRIVATE_FOLDER } from '../../shop/pictures'
 
@@ -17,7 +17,7 @@ export function privateShopPictureRoutes(route: Routes) {
       throw new Refusal('请选择图片')
     const data: ShopPicture[] = []
     for await (const part of request.files({ limits: { files: MAX_PICTURES, fileSize: siteinfo.img_size * 1024 * 1024 } })) {
-      const file = await receiveUpload(part)
+      const file = await saveUploadToTempFile(part)
       if (!file.type.startsWith('image/')) {
         discardUpload(file)
         throw new Refusal('请选择图片')

@@ -1,19 +1,19 @@
 import type { Routes } from '../../kernel'
 import type { OrderPage, TrainOrder } from '@/wire/trains'
-import { parse } from '@/common/schema'
+import { tryParse } from '@/common/schema'
 import { changeRequest, trainOrderRequest } from '@/wire/trains'
 import { Refusal } from '../../refusal'
 import { cancelTrainOrder, createTrainOrder } from '../../trains/booking'
 import { cancelChange, requestTicketChange } from '../../trains/changes'
 import { TAB_FILTERS, toOrderEntry, toTrainOrder } from '../../trains/format'
 import { getOwnTrainOrder } from '../../trains/orderState'
-import { returnTickets } from '../../trains/refunds'
+import { requestTicketRefund } from '../../trains/refunds'
 import { trainOrdersOf } from '../../world/trains'
 import '../../trains/payments'
 
 export function trainOrdersRoutes({ get, post }: Routes) {
   post('/qnlt/train/createTrainOrder', ({ request, actor, fields }): string => {
-    const data = parse(trainOrderRequest, request.body)
+    const data = tryParse(trainOrderRequest, request.body)
     if (!data)
       throw new Refusal('请选择车次和席别')
     return createTrainOrder(actor.id, data, fields.text('requestId', ''))
@@ -32,14 +32,14 @@ export function trainOrdersRoutes({ get, post }: Routes) {
   post('/qnlt/train/cancelOrder', ({ fields, actor }): void => cancelTrainOrder(actor.id, fields.text('orderNo')))
   post('/qnlt/train/cancelChange', ({ fields, actor }): void => cancelChange(actor.id, fields.text('chaNo')))
   post('/qnlt/train/applyChangeTicket', ({ request, actor }): void => {
-    const data = parse(changeRequest, request.body)
+    const data = tryParse(changeRequest, request.body)
     if (!data)
       throw new Refusal('请选择车次和席别')
     requestTicketChange(actor.id, data)
   })
 
   for (const path of ['applyRefundTicket', 'changeApplyRefundTicket']) {
-    post(`/qnlt/train/${path}`, ({ fields, actor }): void => returnTickets(actor.id, fields.text('mvrxOrderSn'), {
+    post(`/qnlt/train/${path}`, ({ fields, actor }): void => requestTicketRefund(actor.id, fields.text('mvrxOrderSn'), {
       passengerIds: fields.ids('passengerIds'),
       ticketNos: fields.list<string>('ticketNos', []).map(String),
       chaNo: path.startsWith('change') ? fields.text('chaNo') : undefined,

@@ -1,7 +1,7 @@
 import type { Routes } from '../../kernel'
 import Big from 'big.js'
 import { createPartnerAccount } from '../../bank/accounts'
-import { saveCard } from '../../bank/cards'
+import { addBankCard } from '../../bank/cards'
 import { changeDiamonds, diamondBalanceOf } from '../../bank/diamonds'
 import { addMembershipDays } from '../../bank/membership'
 import { disabledPaymentMethods, setDisabledPaymentMethods } from '../../bank/paymentMethods'
@@ -36,7 +36,7 @@ export function walletPanelRoutes({ open }: Routes) {
     if (fields.has('diamonds'))
       changeDiamonds(user.id, fields.number('diamonds') - diamondBalanceOf(user.id), TITLE)
     if (fields.has('card'))
-      saveCard(user.id, fields.text('card'), user.telephone.replace('+86', ''))
+      addBankCard(user.id, fields.text('card'), user.telephone.replace('+86', ''))
   })
   open.get('/dev/payChannels', () => disabledPaymentMethods())
   open.post('/dev/payChannels', ({ fields }) => setDisabledPaymentMethods(fields.list<string>('closed')))

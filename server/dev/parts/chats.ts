@@ -2,7 +2,7 @@ import type { Routes } from '../../kernel'
 import { nextVoiceTexts } from '../../messaging/voices'
 import { groups } from '../../world/groups'
 
-export function voiceTextAndBanRoutes({ open }: Routes) {
+export function voiceTextAndGroupBanRoutes({ open }: Routes) {
   /** Sets the text that the next conversion of a voice message to text returns. */
   open.post('/dev/voice', ({ fields }) => void nextVoiceTexts.push(fields.text('text')))
   open.get('/dev/groups', () => groups.all().map(({ id, name, banned }) => ({ id, name, banned: !!banned })))

@@ -3,14 +3,14 @@ import { randomBytes } from 'node:crypto'
 import { ROOM_TYPE, ROOM_VISIBILITY, SEAT_COUNT } from '@/wire/live'
 import { now } from '../../clock'
 import { creditBroadcastEarnings } from '../../live/income'
-import { scenePictureName } from '../../pictures/defaultPicture'
+import { createScenePictureName } from '../../pictures/defaultPicture'
 import { broadcasts, broadcastViewers, currentBroadcastOf } from '../../world/live'
 import { users } from '../../world/people'
 
 const addBroadcast = (uid: number, liveTitle: string, endTime: number) => broadcasts.add({
   uid,
   liveTitle,
-  bgImg: `/file/album/${scenePictureName('hills', uid)}`,
+  bgImg: `/file/album/${createScenePictureName('hills', uid)}`,
   lat: undefined,
   lng: undefined,
   pname: '浙江省',

@@ -1,7 +1,7 @@
 import type { Routes } from '../../kernel'
 import type { RailSettings } from '../../world/trains'
 import type { FrequentPassenger } from '@/wire/trains'
-import { linkSampleAccountWithPassengers } from '../../trains/passengers'
+import { linkSampleRailAccount } from '../../trains/passengers'
 import { railSettings, smsChecks } from '../../world/trains'
 
 const DEFAULTS: Omit<RailSettings, 'id'> = { stepMs: 3000, fails: '' }
@@ -25,7 +25,7 @@ export function railwaySimulationRoutes({ open }: Routes) {
       railSettings.add({ ...settings, id: 1 })
   })
   /** Links a sample railway account to a user, with verified adult passengers of the given names. */
-  open.post('/dev/trains/link', ({ fields }): FrequentPassenger[] => linkSampleAccountWithPassengers(fields.number('uid'), fields.list<string>('passengers', [])))
+  open.post('/dev/trains/link', ({ fields }): FrequentPassenger[] => linkSampleRailAccount(fields.number('uid'), fields.list<string>('passengers', [])))
   /** Simulates that a passenger has sent the text message with which the railway verifies a telephone number. */
   open.post('/dev/trains/sms', ({ fields }) => {
     smsChecks.all().filter(({ code }) => code === fields.text('code')).forEach(({ id }) => smsChecks.change(id, { sent: true }))

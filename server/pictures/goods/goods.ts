@@ -51,7 +51,7 @@ const VIEWS: ((thing: Drawing, colour: number, ground: string) => string)[] = [
 export const VIEW = { alone: 0, near: 1, several: 2, placed: 3, head: 4 } as const
 
 /** Returns the file name of a drawn picture in the folder "goods", such as "mug-2-0-2.png". */
-export const goodsPictureName = (kind: GoodsKind, colour: number, shot: number = VIEW.alone, ground = colour) =>
+export const createGoodsPictureName = (kind: GoodsKind, colour: number, shot: number = VIEW.alone, ground = colour) =>
   `${kind}-${colour % COLOURS.length}-${shot}-${ground % BACKGROUNDS.length}.png`
 
 export function drawGoodsPicture(name: string): string | undefined {

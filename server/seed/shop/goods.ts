@@ -3,7 +3,7 @@ import type { ProductLine, SeededShop } from './catalogue'
 import type { Sku, Spec } from '@/wire/shop'
 import { DAY_MS } from '@/common/time/time'
 import { now } from '../../clock'
-import { goodsPictureName, VIEW } from '../../pictures/goods/goods'
+import { createGoodsPictureName, VIEW } from '../../pictures/goods/goods'
 import { COLOURS } from '../../pictures/goods/paint'
 import { goods, shops } from '../../world/shop/goods'
 import { CATALOGUE } from './catalogue'
@@ -33,7 +33,7 @@ function createVariants({ kind, coloured, choice, cash: [from, to] }: ProductLin
   if (coloured && at % 6 !== 5) {
     specs.push({ name: '颜色', values: Array.from({ length: SHOWN_COLOURS }, (_, place) => {
       const own = (colour + place * 3) % COLOURS.length
-      return { valueId: first + place + 1, value: COLOURS[own][0], picUrl: pathOf(goodsPictureName(kind, own, VIEW.alone, number)), remark: place === 0 && at % 2 === 0 ? '热卖' : '' }
+      return { valueId: first + place + 1, value: COLOURS[own][0], picUrl: pathOf(createGoodsPictureName(kind, own, VIEW.alone, number)), remark: place === 0 && at % 2 === 0 ? '热卖' : '' }
     }) })
   }
   if (choice && at % 3 !== 1)
@@ -48,7 +48,7 @@ function createVariants({ kind, coloured, choice, cash: [from, to] }: ProductLin
     return {
       skuId: first + place + 1,
       ...priceOf(cash + dearer, number),
-      picUrl: pictured?.value.picUrl ?? pathOf(goodsPictureName(kind, colour, VIEW.alone, number)),
+      picUrl: pictured?.value.picUrl ?? pathOf(createGoodsPictureName(kind, colour, VIEW.alone, number)),
       specValues: chosen.map(({ value }) => value.valueId),
     }
   })
@@ -59,7 +59,7 @@ function createVariants({ kind, coloured, choice, cash: [from, to] }: ProductLin
 function addGoods(shopId: number, { prefixes, at: [province, city] }: SeededShop, line: ProductLine, feature: string, at: number): void {
   const number = goods.size + 1
   const colour = spreadValue(number, COLOURS.length)
-  const picture = (shot: number, turn = 0) => pathOf(goodsPictureName(line.kind, (colour + turn) % COLOURS.length, shot, number + turn))
+  const picture = (shot: number, turn = 0) => pathOf(createGoodsPictureName(line.kind, (colour + turn) % COLOURS.length, shot, number + turn))
   const freights = ['0', '0', '8', '0', '12']
   goods.add({
     shopId,
@@ -84,7 +84,7 @@ export const POINTS_ONLY = '茉莉绿茶 随身罐'
 
 function addSimpleGoods(shopId: number, name: string, kind: 'mug' | 'coffee' | 'tea', colour: number, price: Pick<Sku, 'price' | 'scorePrice'>, freight = '0'): void {
   const number = goods.size + 1
-  const picture = (shot: number) => pathOf(goodsPictureName(kind, colour, shot, number))
+  const picture = (shot: number) => pathOf(createGoodsPictureName(kind, colour, shot, number))
   goods.add({
     shopId,
     name,
@@ -105,7 +105,7 @@ function addSimpleGoods(shopId: number, name: string, kind: 'mug' | 'coffee' | '
 export function seedShopsAndGoods(): void {
   for (const shop of CATALOGUE) {
     const { title, owner, description, at: [province, city, district, address] } = shop
-    const { id } = shops.add({ uid: owner, title, logo: pathOf(goodsPictureName(shop.lines[0].kind, owner, VIEW.head, owner)), description, telephone: `1380000000${owner % 10}`, province, city, district, address, createtime: now() - 400 * DAY_MS })
+    const { id } = shops.add({ uid: owner, title, logo: pathOf(createGoodsPictureName(shop.lines[0].kind, owner, VIEW.head, owner)), description, telephone: `1380000000${owner % 10}`, province, city, district, address, createtime: now() - 400 * DAY_MS })
     if (shop.lines.some(({ kind }) => kind === 'mug')) {
       addSimpleGoods(id, MONEY_ONLY, 'mug', 2, { price: '19.9', scorePrice: '0' })
       addSimpleGoods(id, MONEY_AND_POINTS, 'coffee', 3, { price: '30', scorePrice: '200' })

@@ -41,7 +41,7 @@ function seedBuyer(): void {
     collectedGoods.all.add({ uid: BUYER, of: nth(at).id, createtime: now() - at * 3600_000 })
 }
 
-export function seedShop(): void {
+export function seedAllShopData(): void {
   seedShopsAndGoods()
   seedGoodsReviews()
   const people = users.all().filter(({ id }) => id <= 60)

@@ -1,6 +1,6 @@
 import type { DeliveryAddress } from '@/wire/shop'
 import { createShopPageSchema, deliveryAddress } from '@/wire/shop'
-import { clearSeenAttempts, matchesPendingWrite } from '../writes/pendingWrites'
+import { clearSeenAttempts, matchesSentText } from '../writes/pendingWrites'
 import { shop } from './client'
 
 const MAX_ADDRESSES = 200
@@ -18,7 +18,7 @@ export const addressCreate = (data: AddressForm) => shop({ url: '/api/user/addre
   mark: markOfAddress(data),
   async findExisting(earlier) {
     const { data: { records } } = await addressList({ page: 1, size: MAX_ADDRESSES })
-    return records.some(one => matchesPendingWrite(markOfAddress(one), earlier)) ? { question: earlier.isSame ? '' : undefined } : undefined
+    return records.some(one => matchesSentText(markOfAddress(one), earlier)) ? { question: earlier.isSame ? '' : undefined } : undefined
   },
 } })
 export const addressUpdate = (data: DeliveryAddress) => shop({ url: '/api/user/address/update', method: 'post', data })

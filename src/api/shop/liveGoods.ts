@@ -12,4 +12,5 @@ export const addLiveGoods = (productIds: number[]) => shop({ url: '/api/live/goo
 export const startExplainingGoods = (productId: number) => shop({ url: '/api/live/goods/explain', method: 'post', data: { productId } })
 export const stopExplainingGoods = () => shop({ url: '/api/live/goods/cancel', method: 'post' })
 export const removeLiveGoods = (productId: number) => shop({ url: '/api/live/goods/remove', method: 'post', data: { productId } })
-export const getRecentLiveGoods = (request: PageRequest) => toCountedPage(shop({ url: '/api/live/goods/recent', params: toShopPageParams(request), reads: createShopPageSchema(product) }))
+/** Fetches the products that the user sells in broadcasts or has sold there before, to add them again. */
+export const getOwnRecentLiveGoods = (request: PageRequest) => toCountedPage(shop({ url: '/api/live/goods/recent', params: toShopPageParams(request), reads: createShopPageSchema(product) }))

@@ -43,8 +43,8 @@ export async function orderList(request: PageRequest, type: OrderTab, keyword?: 
   return orders
 }
 /**
- * Creates an order. Lost attempts that are older than the payment deadline are forgotten first: what they ordered can't
- * be paid any more, so it must not be taken for the new order.
+ * Creates an order. Earlier attempts without a response that are older than the payment deadline are forgotten first:
+ * what they ordered can't be paid any more, so it must not be taken for the new order.
  */
 function createShopOrder<Of extends Schema>(name: string, data: object, makes: Write, reads: Of) {
   clearSeenAttempts('order', ({ at }) => at + PAYMENT_DEADLINE_MS < serverNow())

@@ -1,17 +1,17 @@
 import type { PendingWrite } from './pendingWrites'
 import type { Attempt } from './write'
-import { restoreLostAttempts } from './pendingWrites'
+import { restoreEarlierAttempts } from './pendingWrites'
 import { ALREADY_DONE_QUESTION } from './repeatDialogs'
 import { undefinedIfRefused } from './write'
 
 /** Returns the write to send. If its content equals that of an earlier attempt, it gets the same idempotency key. */
-export function reuseEarlierKey({ newWrite, lostAttempts }: Pick<Attempt<unknown>, 'newWrite' | 'lostAttempts'>): PendingWrite {
-  const sameAttempt = lostAttempts.find(({ isSame }) => isSame)
+export function reuseEarlierKey({ newWrite, earlierAttempts }: Pick<Attempt<unknown>, 'newWrite' | 'earlierAttempts'>): PendingWrite {
+  const sameAttempt = earlierAttempts.find(({ isSame }) => isSame)
   return sameAttempt ? { ...newWrite, number: sameAttempt.number, at: sameAttempt.at, page: sameAttempt.page } : newWrite
 }
 
-async function findExistingRecord<Result>({ server, findExisting, lostAttempts }: Attempt<Result>) {
-  for (const earlier of findExisting ? lostAttempts : []) {
+async function findExistingRecord<Result>({ server, findExisting, earlierAttempts }: Attempt<Result>) {
+  for (const earlier of findExisting ? earlierAttempts : []) {
     const existing = await undefinedIfRefused(server, findExisting!(earlier))
     if (existing)
       return { earlier, existing }
@@ -29,8 +29,8 @@ export interface NextStep<Result> {
 }
 
 export async function checkEarlierAttempts<Result extends object>(attempt: Attempt<Result>): Promise<NextStep<Result>> {
-  const { server, newWrite, lostAttempts } = attempt
-  const match = await findExistingRecord(attempt).finally(() => restoreLostAttempts(server.owner, lostAttempts))
+  const { server, newWrite, earlierAttempts } = attempt
+  const match = await findExistingRecord(attempt).finally(() => restoreEarlierAttempts(server.owner, earlierAttempts))
   if (!match)
     return { write: reuseEarlierKey(attempt) }
   const { earlier: { isRetry }, existing } = match

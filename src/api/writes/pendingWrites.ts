@@ -70,17 +70,18 @@ function storePendingWrites(owner: number | undefined, pending: PendingWrite[]):
     setItem(`${owner}_begun`, newest)
 }
 
+/** Creates the record of a write without saving it; `savePendingWrite` does that. */
 export const createPendingWrite = (what: string, content: string, mark: string, pageKey?: number): PendingWrite =>
   ({ what, number: createRandomId(), content: hashText(content), mark: digestMark(mark), at: serverNow(), by: THIS_RUN, page: `${THIS_RUN} ${pageKey}` })
 
-const isLost = ({ by }: PendingWrite) => by !== THIS_RUN
+const isResponseLost = ({ by }: PendingWrite) => by !== THIS_RUN
 
 /**
  * Returns the earlier attempts at a write whose response got lost: first those with equal content, then the others,
  * each newest first.
  */
-export function findLostAttempts(owner: number | undefined, { what, content, page }: PendingWrite): EarlierAttempt[] {
-  const lost = pendingWritesOf(owner).filter(write => write.what === what && isLost(write)).reverse()
+export function findEarlierAttempts(owner: number | undefined, { what, content, page }: PendingWrite): EarlierAttempt[] {
+  const lost = pendingWritesOf(owner).filter(write => write.what === what && isResponseLost(write)).reverse()
   return lost
     .map(write => ({ ...write, isSame: write.content === content, isRetry: write.content === content && write.page === page }))
     .sort((one, other) => Number(other.isSame) - Number(one.isSame))
@@ -91,15 +92,15 @@ export function savePendingWrite(owner: number | undefined, write: PendingWrite)
   storePendingWrites(owner, [...pendingWritesOf(owner).filter(({ number }) => number !== write.number), { ...write, by: THIS_RUN }])
 }
 
-export function markWriteLost(owner: number | undefined, { number }: PendingWrite): void {
+export function markResponseLost(owner: number | undefined, { number }: PendingWrite): void {
   storePendingWrites(owner, pendingWritesOf(owner).map(write => write.number === number ? { ...write, by: '' } : write))
 }
 
 /**
- * Saves lost attempts again. `findExisting` may have cleared them by fetching a list, but the user hasn't seen that
+ * Saves earlier attempts again. `findExisting` may have cleared them by fetching a list, but the user hasn't seen that
  * list.
  */
-export function restoreLostAttempts(owner: number | undefined, lost: EarlierAttempt[]): void {
+export function restoreEarlierAttempts(owner: number | undefined, lost: EarlierAttempt[]): void {
   const others = pendingWritesOf(owner).filter(({ number }) => lost.every(write => write.number !== number))
   if (lost.length)
     storePendingWrites(owner, [...lost.map(({ isSame, isRetry, ...write }) => write).reverse(), ...others])
@@ -109,25 +110,25 @@ export function removePendingWrite(owner: number | undefined, { number }: Pendin
   storePendingWrites(owner, pendingWritesOf(owner).filter(write => write.number !== number))
 }
 
-export function removeLostAttempts(owner: number | undefined, what: string): void {
-  storePendingWrites(owner, pendingWritesOf(owner).filter(write => write.what !== what || !isLost(write)))
+export function removeEarlierAttempts(owner: number | undefined, what: string): void {
+  storePendingWrites(owner, pendingWritesOf(owner).filter(write => write.what !== what || !isResponseLost(write)))
 }
 
 /**
- * Forgets lost attempts whose outcome the user can now see, so that sending the same content again counts as new, not
- * as a retry. `what` may be just the first words: "reply" also clears "reply below 7".
+ * Forgets earlier attempts without a response whose outcome the user can now see, so that sending the same content
+ * again counts as new, not as a retry. `what` may be just the first words: "reply" also clears "reply below 7".
  */
 export function clearSeenAttempts(what: string, matches: (write: PendingWrite) => boolean = () => true): void {
   const owner = useUser().user?.id
   const pending = pendingWritesOf(owner)
-  const left = pending.filter(write => !`${write.what} `.startsWith(`${what} `) || !isLost(write) || !matches(write))
+  const left = pending.filter(write => !`${write.what} `.startsWith(`${what} `) || !isResponseLost(write) || !matches(write))
   if (left.length < pending.length)
     storePendingWrites(owner, left)
 }
 
 /**
- * Waits for the deletion of an item, then forgets lost attempts to create such items: the user has seen that creating
- * it worked.
+ * Waits for the deletion of an item, then forgets earlier attempts to create such items: the user has seen that
+ * creating it worked.
  */
 export async function clearAttemptsAfterDeletion<Answer>(what: string, deleting: Promise<Answer>): Promise<Answer> {
   const answer = await deleting
@@ -141,7 +142,7 @@ export interface ListedRecord {
   createTime?: TimeValue
 }
 
-/** Asked when a similar record exists, but may not come from the lost attempt */
+/** Asked when a similar record exists, but may not come from the earlier attempt */
 export const MAYBE_DONE_QUESTION = '刚才那次可能已经成功，要再来一次吗？'
 
 export const FIRST_APPLICATION_KEPT = '刚才的申请已经提交，这次的修改没有保存'
@@ -150,16 +151,16 @@ export const FIRST_APPLICATION_KEPT = '刚才的申请已经提交，这次的�
  * The `findExisting` for writes whose result no list shows. Equal content is sent again with the same idempotency key;
  * before sending changed content, the user is asked.
  */
-export const askIfContentChanged = async ({ isSame }: EarlierAttempt) => isSame ? undefined : { question: MAYBE_DONE_QUESTION }
+export const confirmIfContentChanged = async ({ isSame }: EarlierAttempt) => isSame ? undefined : { question: MAYBE_DONE_QUESTION }
 
 export const isAfterWrite = (time: TimeValue, { at }: PendingWrite): boolean => parseTime(time) > at - TIME_TOLERANCE_MS
 
 /** Whether a record with this text or price may have been created by the pending write */
-export const matchesPendingWrite = (text: string, { mark }: PendingWrite): boolean => digestMark(text) === mark
+export const matchesSentText = (text: string, { mark }: PendingWrite): boolean => digestMark(text) === mark
 
 /**
- * Finds the record that a lost attempt has created among the user's own. One without a time may be older: it never
+ * Finds the record that an earlier attempt has created among the user's own. One without a time may be older: it never
  * counts for a retry, and for other attempts the user is asked.
  */
 export const findRecordCreatedBy = <One extends ListedRecord>(ownRecords: One[] = [], write: PendingWrite & Partial<EarlierAttempt>): One | undefined =>
-  ownRecords.find(({ text = '', createTime = write.isRetry === false ? write.at : 0 }) => matchesPendingWrite(text, write) && isAfterWrite(createTime, write))
+  ownRecords.find(({ text = '', createTime = write.isRetry === false ? write.at : 0 }) => matchesSentText(text, write) && isAfterWrite(createTime, write))

@@ -1,33 +1,33 @@
 import type { PendingWrite } from './pendingWrites'
 import type { Attempt } from './write'
-import { markWriteLost, removeLostAttempts, removePendingWrite, savePendingWrite } from './pendingWrites'
+import { markResponseLost, removeEarlierAttempts, removePendingWrite, savePendingWrite } from './pendingWrites'
 import { undefinedIfRefused } from './write'
 
 /**
  * Sends a write, which is stored as pending until its response arrives. If the server refuses a retry because the first
  * attempt has worked, returns a success.
  */
-export async function sendWrite<Result>({ server, dialogs, newWrite, lostAttempts, hasKey, isDone, firstVersionKept }: Attempt<Result>, write: PendingWrite): Promise<Result> {
+export async function sendWrite<Result>({ server, dialogs, newWrite, earlierAttempts, hasKey, isDone, firstVersionKept }: Attempt<Result>, write: PendingWrite): Promise<Result> {
   const { owner, isRefusal } = server
   savePendingWrite(owner, write)
   try {
     const result = await server.send(hasKey ? write.number : undefined)
     removePendingWrite(owner, write)
-    removeLostAttempts(owner, write.what)
+    removeEarlierAttempts(owner, write.what)
     return result
   }
   catch (error) {
-    markWriteLost(owner, write)
+    markResponseLost(owner, write)
     if (!isRefusal(error))
       throw error
-    const isSet = lostAttempts.length > 0 && isDone && await undefinedIfRefused(server, isDone())
+    const isSet = earlierAttempts.length > 0 && isDone && await undefinedIfRefused(server, isDone())
     // The refusal of a retry doesn't tell whether the first attempt has worked, so that one stays pending.
     if (write.number === newWrite.number || !hasKey)
       removePendingWrite(owner, write)
     if (!isSet)
       throw error
-    removeLostAttempts(owner, write.what)
-    if (firstVersionKept && !lostAttempts.every(({ isSame }) => isSame))
+    removeEarlierAttempts(owner, write.what)
+    if (firstVersionKept && !earlierAttempts.every(({ isSame }) => isSame))
       await dialogs.tell(firstVersionKept)
     return server.success
   }

@@ -51,7 +51,7 @@ export interface Attempt<Result> extends Pick<Write, 'findExisting' | 'firstVers
   /** The write to send, unless it repeats an earlier attempt */
   newWrite: PendingWrite
   /** Earlier attempts without a response; those with equal content first */
-  lostAttempts: EarlierAttempt[]
+  earlierAttempts: EarlierAttempt[]
   /**
    * Whether the request carries an idempotency key. One that only sets a state needs none: repeating it does no harm.
    */

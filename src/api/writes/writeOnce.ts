@@ -5,7 +5,7 @@ import type { ServerAdapter, Write, WriteOptions } from './write'
 import { topPage } from '@/frame/stack/stack'
 import { checkEarlierAttempts, reuseEarlierKey } from './earlierAttempts'
 import { isInFlight, joinOrAwaitInFlight, trackInFlight } from './inFlight'
-import { createPendingWrite, findLostAttempts, removeLostAttempts } from './pendingWrites'
+import { createPendingWrite, findEarlierAttempts, removeEarlierAttempts } from './pendingWrites'
 import { createRepeatDialogs } from './repeatDialogs'
 import { sendWrite } from './sendWrite'
 
@@ -34,7 +34,7 @@ export async function writeOnce<Result extends object>(request: WriteOptions & H
   const { what, content = [params, data], mark = '', everyTapCounts, findExisting, firstVersionKept } = describe(request)
   const newWrite = createPendingWrite(what, textOf(content), mark, topPage()?.key)
   const dialogs = createRepeatDialogs()
-  const createAttempt = () => ({ server, dialogs, newWrite, lostAttempts: findLostAttempts(server.owner, newWrite), hasKey: !!makes, isDone, findExisting, firstVersionKept })
+  const createAttempt = () => ({ server, dialogs, newWrite, earlierAttempts: findEarlierAttempts(server.owner, newWrite), hasKey: !!makes, isDone, findExisting, firstVersionKept })
 
   if (everyTapCounts) {
     const attempt = createAttempt()
@@ -62,7 +62,7 @@ export async function writeOnce<Result extends object>(request: WriteOptions & H
     if (isRepeated === undefined)
       throw server.createCancelledError()
     if (next.result)
-      removeLostAttempts(server.owner, what)
+      removeEarlierAttempts(server.owner, what)
     if (!isRepeated)
       return result ?? next.result!
     confirmedWrite = next.write

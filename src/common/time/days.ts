@@ -11,13 +11,14 @@ export const weekdayOf = (day: string): number => new Date(parseDay(day)).getUTC
 export const isValidDay = (text: string): boolean => /^\d{4}-\d\d-\d\d$/.test(text) && !Number.isNaN(parseDay(text)) && formatDay(parseDay(text)) === text
 
 /** Returns "今天" for today, "明天" for tomorrow, and '' for any other day. */
-export function formatTodayOrTomorrow(day: string, today: string): string {
+export function labelTodayOrTomorrow(day: string, today: string): string {
   if (day === today)
     return '今天'
   return day === addDays(today, 1) ? '明天' : ''
 }
 
-export const formatRelativeWeekday = (day: string, today: string): string => formatTodayOrTomorrow(day, today) || WEEKDAYS[weekdayOf(day)]
+/** Returns "今天" for today, "明天" for tomorrow, and the weekday, such as "周三", for any other day. */
+export const formatRelativeWeekday = (day: string, today: string): string => labelTodayOrTomorrow(day, today) || WEEKDAYS[weekdayOf(day)]
 
 /** Formats a day, such as "05月01日". */
 export function formatMonthDay(day: string): string {

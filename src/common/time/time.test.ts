@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
-import { formatTime, newTimeFrom, parseTime, timeFrom } from './time'
+import { formatDate, newTimeFrom, parseTime, timeFrom } from './time'
 
 const local = (text: string) => new Date(text).getTime()
 
@@ -58,6 +58,6 @@ it('parses all formats in which times arrive', () => {
 
 it('replaces only the first occurrence of each letter in a pattern', () => {
   const moment = local('2024-03-07T08:05:09')
-  expect(formatTime(moment, 'yy-m-d')).toBe('24-03-07')
-  expect(formatTime(moment, 'dd/mm/yyyy hh:MM:ss')).toBe('07/03/2024 08:05:09')
+  expect(formatDate(moment, 'yy-m-d')).toBe('24-03-07')
+  expect(formatDate(moment, 'dd/mm/yyyy hh:MM:ss')).toBe('07/03/2024 08:05:09')
 })

@@ -33,7 +33,7 @@ export const twoDigits = (value: number): string => String(value).padStart(2, '0
 export const startOfLocalDay = (time: number): number => new Date(time).setHours(0, 0, 0, 0)
 
 /** Formats a time by a pattern: y year, m month, d day, h hour, M minute, s second. Returns '' for an invalid time. */
-export function formatTime(time?: TimeValue, pattern = 'yyyy-mm-dd'): string {
+export function formatDate(time?: TimeValue, pattern = 'yyyy-mm-dd'): string {
   const date = new Date(parseTime(time))
   if (Number.isNaN(date.getTime()))
     return ''
@@ -70,7 +70,7 @@ export function timeFrom(value?: TimeValue, pattern: string | false = 'yyyy-mm-d
   const now = new Date(serverNow())
   const today = startOfLocalDay(now.getTime())
   const yesterday = today - DAY_MS
-  const clock = formatTime(time, 'hh:MM')
+  const clock = formatDate(time, 'hh:MM')
   // Midnight itself still counts as the day before.
   if (time > today && time <= today + DAY_MS)
     return `${partOfDay(date.getHours())} ${clock}`
@@ -82,8 +82,8 @@ export function timeFrom(value?: TimeValue, pattern: string | false = 'yyyy-mm-d
     return `${WEEKDAYS[date.getDay()]} ${clock}`
   const newYear = new Date(now.getFullYear(), 0, 1).getTime()
   if (time >= newYear && time < monday)
-    return formatTime(time, 'mm月dd日 hh:MM')
-  return pattern === false ? formatLongAgo(time) : formatTime(time, pattern)
+    return formatDate(time, 'mm月dd日 hh:MM')
+  return pattern === false ? formatLongAgo(time) : formatDate(time, pattern)
 }
 
 /** Formats how long ago something was, such as "5分钟前"; from one day on, formats the date by the pattern. */
@@ -96,5 +96,5 @@ export function newTimeFrom(value?: TimeValue, pattern = 'yyyy年mm月dd hh:MM')
     return `${Math.floor(seconds / MINUTE_S)}分钟前`
   if (seconds < DAY_S)
     return `${Math.floor(seconds / HOUR_S)}小时前`
-  return formatTime(time, pattern)
+  return formatDate(time, pattern)
 }

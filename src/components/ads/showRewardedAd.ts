@@ -25,11 +25,11 @@ function showPlaceholderAd(): Promise<boolean> {
     function end(watched: boolean) {
       adVideo.unmount()
       container.remove()
-      page.backHandlers.splice(page.backHandlers.indexOf(back), 1)
+      page.backGuards.splice(page.backGuards.indexOf(back), 1)
       page.hooks.unload.delete(leave)
       resolve(watched)
     }
-    page.backHandlers.push(back)
+    page.backGuards.push(back)
     page.hooks.unload.add(leave)
     adVideo.mount(container)
   })
@@ -80,10 +80,10 @@ export async function showRewardedAd(reward: AdReward): Promise<boolean> {
 const CHECK_DELAYS_MS = [0, 1000, 1000, 1500, 1500]
 
 /**
- * Calls `isRewarded` several times within five seconds, because the ad service may report a watched advertisement late.
- * Returns whether the server has granted the reward; rejects if the last check failed.
+ * Waits until the server has granted the reward for a watched advertisement, which the ad service may report late.
+ * Calls `isRewarded` up to five times within five seconds. Returns its last result; rejects if the last call failed.
  */
-export async function waitForReward(isRewarded: () => Promise<boolean>): Promise<boolean> {
+export async function waitUntilRewardGranted(isRewarded: () => Promise<boolean>): Promise<boolean> {
   let failure: unknown
   for (const ms of CHECK_DELAYS_MS) {
     await pause(ms)

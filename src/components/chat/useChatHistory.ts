@@ -7,9 +7,9 @@ import { ref, shallowRef } from 'vue'
 import { sameId } from '@/common/ids'
 import { chatKeyOfMessage, createChatKey, isSameChat } from '@/data/chats/chatKey'
 import { parseMessageTitleJson } from '@/data/content/messageTitle'
-import { findChatMessagesAfterId, findMessagesWhere, GetMessageList, getMsg } from '@/data/messages/history'
+import { findMessagesWhere, findNewlyStoredMessages, GetMessageList, getMsg } from '@/data/messages/history'
 import { messageKeyOf } from '@/data/messages/messageKey'
-import { createProvisionalMessageRow } from '@/data/messages/messageRow'
+import { createProvisionalIncomingRow } from '@/data/messages/messageRow'
 import { RECALLED_TEXT } from '@/data/messages/messages'
 import { isOwnMessage } from '@/data/people/authors'
 import { SEND_FAILURE } from '@/features/chats/failures'
@@ -113,7 +113,7 @@ export function useChatHistory(peer: Id, action: Id) {
    */
   async function loadNew() {
     await loading
-    const rows = await findChatMessagesAfterId(peer, action, highestId, MAX_NEW_MESSAGES)
+    const rows = await findNewlyStoredMessages(peer, action, highestId, MAX_NEW_MESSAGES)
     if (rows.length < MAX_NEW_MESSAGES)
       showInterruptible(rows)
     else
@@ -146,7 +146,7 @@ export function useChatHistory(peer: Id, action: Id) {
   function showArrivingMessage(packet: SocketPacket) {
     if (loading || parseMessageTitleJson(packet.title).qt)
       return
-    const row = createProvisionalMessageRow(packet)
+    const row = createProvisionalIncomingRow(packet)
     if (!isLoaded(row) && isSameChat(chatKeyOfMessage(row, useUser().user!.id), chat))
       show([{ ...row, id: -row.messageId, ...EMPTY_COLUMNS }])
   }

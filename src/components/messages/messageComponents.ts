@@ -3,7 +3,7 @@ import type { MessageProps } from './messageProps'
 import type { MessageRow } from '@/data/types'
 import type { FormatName } from '@/wire/formats'
 import { tryParseJson } from '@/common/json'
-import { formatNameOf } from '@/wire/formats'
+import { messageFormatNameOf } from '@/wire/formats'
 import ArticleMessage from './ArticleMessage.vue'
 import CardMessage from './CardMessage.vue'
 import DynamicMessage from './DynamicMessage.vue'
@@ -58,6 +58,6 @@ const TEXT_FORMATS = new Set<FormatName>(['text', 'meeting'])
 
 /** Returns the component that displays a message; `LabelMessage` if there is none or the content can't be parsed. */
 export function messageComponentOf({ format, content }: MessageRow): Component<MessageProps> {
-  const name = formatNameOf(format)
+  const name = messageFormatNameOf(format)
   return (name && (TEXT_FORMATS.has(name) || tryParseJson(content)) && COMPONENTS[name]) || LabelMessage
 }

@@ -2,12 +2,12 @@ import { PERMISSION_CARD_INDEX, withPermission } from '@/frame/above/permissions
 import { hint_text, showActionSheet, toast, withLoadingMask } from '@/frame/overlays'
 import { createPageGuard } from '@/frame/pageGuard'
 import { savePicture } from '@/platform/album'
-import { readQrCode } from '@/platform/qrCodes'
+import { readQrCodeFromPicture } from '@/platform/qrCodes'
 import { openScannedCode } from '@/session/links/links'
 
 async function findQrCode(address: string): Promise<string | undefined> {
   const reply = await fetch(address)
-  return reply.ok ? readQrCode(await reply.blob()) : undefined
+  return reply.ok ? readQrCodeFromPicture(await reply.blob()) : undefined
 }
 
 async function save(address: string, close: () => void): Promise<void> {

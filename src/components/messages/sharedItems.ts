@@ -1,6 +1,6 @@
 import type { MessageRow } from '@/data/types'
 import { tryParseJson } from '@/common/json'
-import { parse } from '@/common/schema'
+import { tryParse } from '@/common/schema'
 import { jump_url } from '@/frame/navigation'
 import { get_miniProgram, MINI_PROGRAMS } from '@/frame/outside/miniProgram'
 import { get_page_url } from '@/frame/stack/urls'
@@ -24,7 +24,7 @@ const CHARITY_PAGES: readonly (string | undefined)[] = ['/pages/index/revitaliza
 
 const PARSERS: Record<number, (content: unknown) => SharedItem | undefined> = {
   [FORMAT.charity](content) {
-    const card = parse(charityCard, content)
+    const card = tryParse(charityCard, content)
     const page = card && CHARITY_PAGES[card.type]
     return card && {
       heading: card.name,
@@ -34,7 +34,7 @@ const PARSERS: Record<number, (content: unknown) => SharedItem | undefined> = {
     }
   },
   [FORMAT.wheel](content) {
-    const card = parse(wheelCard, content)
+    const card = tryParse(wheelCard, content)
     return card && {
       heading: '工分大转盘',
       title: '差一点就拿工分了，帮帮忙',
@@ -44,7 +44,7 @@ const PARSERS: Record<number, (content: unknown) => SharedItem | undefined> = {
     }
   },
   [FORMAT.hotel](content) {
-    const card = parse(hotelCard, content)
+    const card = tryParse(hotelCard, content)
     return card && {
       title: card.hotelName,
       text: card.address,
@@ -53,7 +53,7 @@ const PARSERS: Record<number, (content: unknown) => SharedItem | undefined> = {
     }
   },
   [FORMAT.idleGoods](content) {
-    const card = parse(idleGoodsCard, content)
+    const card = tryParse(idleGoodsCard, content)
     return card && {
       title: card.description,
       text: card.userName,
@@ -63,7 +63,7 @@ const PARSERS: Record<number, (content: unknown) => SharedItem | undefined> = {
     }
   },
   [FORMAT.pointsGoods](content) {
-    const card = parse(pointsMallCard, content)
+    const card = tryParse(pointsMallCard, content)
     return card && {
       title: card.description,
       text: card.userName,
@@ -74,6 +74,9 @@ const PARSERS: Record<number, (content: unknown) => SharedItem | undefined> = {
   },
 }
 
-/** Parses a message with a shared item; undefined if it has another format or invalid content. */
+/**
+ * Parses a message with a shared item. Returns undefined for invalid content and for other formats, such as posts and
+ * live rooms.
+ */
 export const parseSharedItem = ({ format, content }: Pick<MessageRow, 'format' | 'content'>): SharedItem | undefined =>
   content.length > 100_000 ? undefined : PARSERS[format]?.(tryParseJson(content))

@@ -130,10 +130,10 @@ export async function openPictureViewer(
     return false
   }
   const leave = () => runWhenOpen(() => viewer.destroy())
-  page.backHandlers.push(back)
+  page.backGuards.push(back)
   page.hooks.unload.add(leave)
   viewer.on('destroy', () => {
-    page.backHandlers.splice(page.backHandlers.indexOf(back), 1)
+    page.backGuards.splice(page.backGuards.indexOf(back), 1)
     page.hooks.unload.delete(leave)
   })
   viewer.init()

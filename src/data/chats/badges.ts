@@ -2,11 +2,12 @@ import { database } from '@/db/currentDatabase'
 import { emitAppEvent } from '@/frame/appEvents'
 import { setTabBadge } from '@/frame/tabBar/tabBar'
 import { useRoot } from '@/store/root'
-import { mergeConcurrentRuns } from '../mergeConcurrentRuns'
+import { mergeQueuedRuns } from '../mergeQueuedRuns'
 
 const CHAT_TAB = 0
 
-export function setUnreadBadges(messages: number, requests: number): void {
+/** Shows the numbers of unread messages and friend requests on the chat tab and app icon. */
+export function showUnreadTotals(messages: number, requests: number): void {
   const root = useRoot()
   root.index_num = messages
   root.book_num = requests
@@ -14,8 +15,8 @@ export function setUnreadBadges(messages: number, requests: number): void {
   emitAppEvent('setAppBadge', messages + requests)
 }
 
-/** Shows the number of unread messages (without muted chats) and friend requests on the chat tab and app icon. */
-export const handleTabBarBadge = mergeConcurrentRuns(async () => {
+/** Counts the unread messages (without muted chats) and friend requests, and shows both on chat tab and app icon. */
+export const handleTabBarBadge = mergeQueuedRuns(async () => {
   const db = database()
   const [[{ messages }], [{ requests }]] = await Promise.all([
     db.all<{ messages: number }>('SELECT coalesce(sum(badge), 0) AS messages FROM Replys WHERE disturb IS NOT 1'),
@@ -23,5 +24,5 @@ export const handleTabBarBadge = mergeConcurrentRuns(async () => {
   ])
   if (db.closed)
     return
-  setUnreadBadges(messages, requests)
+  showUnreadTotals(messages, requests)
 })

@@ -1,9 +1,9 @@
 import type { ChatKey } from '../types'
 import type { Clause } from '@/db/conditions'
-import { ACTION, createActionSqlList } from '@/wire/packets'
+import { ACTION, formatActionsAsSqlList } from '@/wire/packets'
 
 /** Group events that don't increase a chat's badge */
-const UNCOUNTED_EVENTS = createActionSqlList('memberLeft', 'membersJoined', 'managersNamed', 'managersDismissed')
+const UNCOUNTED_EVENTS = formatActionsAsSqlList('memberLeft', 'membersJoined', 'managersNamed', 'managersDismissed')
 
 /**
  * SQL condition that excludes the user's own messages in groups and to official accounts; `?` is the user's id.

@@ -4,7 +4,7 @@ import type { MessageRow } from '../types'
 import type { TextPiece } from '@/common/texts/splitByEmojisAndLinks'
 import type { WithAction } from '@/wire/packets'
 import { sameId } from '@/common/ids'
-import { parseJsonFields } from '@/common/schema'
+import { parseFieldsFromJson } from '@/common/schema'
 import { markupToText } from '@/common/texts/markup'
 import { splitByEmojisAndLinks } from '@/common/texts/splitByEmojisAndLinks'
 import { useUser } from '@/store/user'
@@ -30,7 +30,7 @@ const CONTENT = {
   getUid: 'number',
   isOver: 'number',
 } as const
-const readContent = (content: unknown) => parseJsonFields(content, CONTENT) ?? {}
+const readContent = (content: unknown) => parseFieldsFromJson(content, CONTENT) ?? {}
 type Content = ReturnType<typeof readContent>
 
 /** Longest preview, in characters */

@@ -2,11 +2,11 @@ import type { MessageRow, MessageWithFile } from '../types'
 import type { Id } from '@/common/ids'
 import type { Clause, Where } from '@/db/conditions'
 import type { Database } from '@/db/database'
-import { formatTime, startOfLocalDay } from '@/common/time/time'
+import { formatDate, startOfLocalDay } from '@/common/time/time'
 import { CONTAINS, createLikePattern, createWhereClause } from '@/db/conditions'
 import { database } from '@/db/currentDatabase'
 import { IS_UNSENT, MessageTable } from '@/db/messageTables'
-import { createActionSqlList } from '@/wire/packets'
+import { formatActionsAsSqlList } from '@/wire/packets'
 import { createChatMessagesClause } from '../chats/chatFilter'
 import { createChatKey } from '../chats/chatKey'
 import { SELECT_MESSAGE_WITH_FILE } from './messageWithFile'
@@ -59,7 +59,7 @@ export async function GetMessageList(peer: Id, action: Id, query: MessageQuery =
     isGiven(keyword) && { sql: `Messages.content ${CONTAINS}`, values: [createLikePattern(keyword!)] },
     isGiven(format) && { sql: 'format = ?', values: [format!] },
     isGiven(author) && { sql: 'extra = ?', values: [Number(author)] },
-    !!onlyText && { sql: `action IN ${createActionSqlList('message', 'groupMessage')}`, values: [] },
+    !!onlyText && { sql: `action IN ${formatActionsAsSqlList('message', 'groupMessage')}`, values: [] },
     !!condition && condition,
   ])
   const order = after ? 'ASC' : 'DESC'
@@ -95,7 +95,7 @@ export async function getMsg(where: Where<typeof MessageTable>, db = database())
  * Returns the messages of a chat that were stored after the one with the local id `since`, in order of arrival. Scans
  * only the end of the table instead of using the chat's index.
  */
-export function findChatMessagesAfterId(peer: Id, action: Id, since: number, limit: number, db = database()): Promise<MessageWithFile[]> {
+export function findNewlyStoredMessages(peer: Id, action: Id, since: number, limit: number, db = database()): Promise<MessageWithFile[]> {
   const { sql, values } = createChatMessagesClause(createChatKey(peer, action), db.userId)
   return db.all(
     `${SELECT_MESSAGE_WITH_FILE} WHERE Messages.id IN (SELECT id FROM Messages NOT INDEXED WHERE id > ? AND ${sql} LIMIT ?) ORDER BY Messages.id`,
@@ -133,7 +133,7 @@ export async function GetMessageDate(peer: Id, action: Id, db = database()): Pro
     )
     if (!last)
       return days
-    days.push(formatTime(last.timestamp))
+    days.push(formatDate(last.timestamp))
     before = startOfLocalDay(last.timestamp)
   }
 }

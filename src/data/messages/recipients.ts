@@ -29,7 +29,7 @@ export async function findGroupsAsRecipients(db = database()): Promise<Recipient
 }
 
 /** Returns the given chats in which the user can no longer write, as the friendship or membership has ended. */
-export async function filterEndedChats<Target extends ChatKey>(targets: Target[], db = database()): Promise<Target[]> {
+export async function findEndedChats<Target extends ChatKey>(targets: Target[], db = database()): Promise<Target[]> {
   const endedChats = await db.all<ChatKey>(`SELECT type, sender AS id FROM Replys WHERE remove = 1 AND type || ' ' || sender IN (SELECT value FROM json_each(?))`, [toJsonList(targets.map(formatChatKey))])
   const endedKeys = new Set(endedChats.map(formatChatKey))
   return targets.filter(target => endedKeys.has(formatChatKey(target)))

@@ -16,7 +16,7 @@ export interface Author {
 /** The fields that identify a message's author */
 export type AuthorFields = Pick<MessageRow, 'type' | 'action' | 'sender' | 'extra'>
 
-export function messageAuthorOf({ type, action, sender, extra }: AuthorFields): Author {
+export function identifyMessageAuthor({ type, action, sender, extra }: AuthorFields): Author {
   switch (type) {
     case 'group':
       return { kind: action === ACTION.robotMessage ? 'robot' : 'user', id: extra }
@@ -31,7 +31,7 @@ export function messageAuthorOf({ type, action, sender, extra }: AuthorFields): 
 }
 
 export function isOwnMessage(row: AuthorFields): boolean {
-  const { kind, id } = messageAuthorOf(row)
+  const { kind, id } = identifyMessageAuthor(row)
   return kind === 'user' && sameId(id, useUser().user?.id)
 }
 
@@ -40,7 +40,7 @@ export const isLocalOnlyMessage = (row: MessageRow): boolean => row.isLocal === 
 
 /** Returns the author's name as the user knows it: remark, nickname in the group or current name; '' for strangers. */
 export function findSavedAuthorName(row: AuthorFields, groupNames: Record<string, string> = {}): string {
-  const { kind, id } = messageAuthorOf(row)
+  const { kind, id } = identifyMessageAuthor(row)
   const { aliasMap, names } = useUser()
   return kind === 'user' ? aliasMap[id] || groupNames[id] || names[id] || '' : ''
 }
@@ -56,8 +56,8 @@ export function displayNameOf(uid: Id | undefined, name: string | null | undefin
 /** Returns the displayed name of a group member: the signed-in user's remark, or else the nickname in the group. */
 export const memberDisplayName = ({ uid, name, alias }: { uid: Id, name: string, alias?: string }): string => remarkOf(uid) || removeDirectionMarks(alias || name)
 
-export function avatarOfAuthor(row: AuthorFields): string {
-  const { kind, id } = messageAuthorOf(row)
+export function avatarOfMessageAuthor(row: AuthorFields): string {
+  const { kind, id } = identifyMessageAuthor(row)
   switch (kind) {
     case 'user':
       return getAvatar(id)

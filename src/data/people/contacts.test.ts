@@ -7,7 +7,7 @@ import { signInForTest } from '../testAccount'
 import { findApply, insertApply } from './friendRequests'
 import { editGroupLeader, findGroup, findGroups, findMembers, insertGroup } from './groups'
 import { findDepartments, findOrgMembers } from './organisation'
-import { deleteFriend, findBoths, findContacts, findFriends, findOnlyFris, findUser, insertFriend, loadContactNames } from './users'
+import { deleteFriend, findBoths, findContacts, findFriends, findOnlyFris, findUser, insertFriend, loadContactNamesIntoStore } from './users'
 
 let me = 3000
 
@@ -40,7 +40,7 @@ it('lists each contact once and finds it by name and remark', async () => {
   expect(await findUser(2)).toMatchObject({ disturb: 1, departName: null })
   expect((await findOrgMembers(71))[0]).toMatchObject({ name: '林涛', departName: '夜班', organizationName: '体育馆', title: '值班' })
   expect(ids(await findDepartments(7, 0))).toEqual([70])
-  await loadContactNames()
+  await loadContactNamesIntoStore()
   expect(useUser().aliasMap).toEqual({ 1: '梅梅' })
 })
 

@@ -39,7 +39,7 @@ export const findContacts = (): Promise<ColleagueRow[]> => select(OrgRelationTab
 export const findBoths = (): Promise<ColleagueRow[]> => select(BothTable)
 
 /** Loads all names and remarks into the store, from which pages read them. */
-export async function loadContactNames(db = database()): Promise<void> {
+export async function loadContactNamesIntoStore(db = database()): Promise<void> {
   const rows = await db.all<Pick<UserRow, 'id' | 'name' | 'alias' | 'remove'>>('SELECT id, name, alias, remove FROM Users')
   if (db.closed)
     return

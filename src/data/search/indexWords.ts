@@ -32,7 +32,7 @@ export function createIndexWords(text: string): string {
 }
 
 /** Creates the index words that every text with the keyword has, though other texts may have them, too. */
-export function createSearchWords(keyword: string): string {
+export function createQueryWords(keyword: string): string {
   const letters = lettersOf(keyword).map(encodeLetter)
   return letters.length === 1 ? letters[0] : [...new Set(letters.slice(1).map((code, index) => letters[index] + code))].join(' ')
 }

@@ -8,7 +8,7 @@ import { FORMAT } from '@/wire/formats'
 import { createChatKey } from '../chats/chatKey'
 import { GetMessageList } from '../messages/history'
 import { isIndexSufficient } from './indexWords'
-import { createIndexQuery, IS_SEARCHABLE, LAST_INDEXED, PEER_OF_MESSAGE } from './textIndex'
+import { createMatchPattern, IS_SEARCHABLE, LAST_INDEXED, PEER_OF_MESSAGE } from './textIndex'
 
 export interface ChatMatchCount extends ChatKey {
   count: number
@@ -26,7 +26,7 @@ const collectChatCodes = (peer: string) =>
  * in SQLite takes twice as long for common characters.
  */
 export async function countMatchesPerChat(keyword: string, db = database()): Promise<ChatMatchCount[]> {
-  const words = await createIndexQuery(keyword, db)
+  const words = await createMatchPattern(keyword, db)
   const scanned: Clause = {
     sql: `SELECT ${collectChatCodes(PEER_OF_MESSAGE)} FROM Messages NOT INDEXED
       WHERE ${words === undefined ? '' : `id > ${LAST_INDEXED} AND `}${IS_SEARCHABLE} AND content ${CONTAINS}`,
@@ -54,7 +54,7 @@ const MAX_SORTED_MATCHES = 500
 
 /** The text messages of a chat that contain the keyword, newest first */
 export async function searchInChat(peer: Id, action: Id, keyword: string, query: Pick<MessageQuery, 'before' | 'limit' | 'onlyText'> = {}, db = database()): Promise<MessagePage> {
-  const words = await createIndexQuery(keyword, db)
+  const words = await createMatchPattern(keyword, db)
   const { type, id } = createChatKey(peer, action)
   const candidates: Clause = {
     sql: `SELECT SearchedMessages.id FROM MessageWords CROSS JOIN SearchedMessages ON SearchedMessages.id = MessageWords.rowid

@@ -1,10 +1,10 @@
 import type { Database } from '@/db/database'
 import { FORMAT } from '@/wire/formats'
-import { ACTION, createActionSqlList } from '@/wire/packets'
-import { createIndexWords, createSearchWords } from './indexWords'
+import { ACTION, formatActionsAsSqlList } from '@/wire/packets'
+import { createIndexWords, createQueryWords } from './indexWords'
 
 /** SQL condition for searchable messages: texts, but no recalled ones, calls, or likes and comments, which are JSON */
-export const IS_SEARCHABLE = `format = ${FORMAT.text} AND type <> 'interaction' AND action NOT IN ${createActionSqlList('recalled', 'groupRecalled')} AND CAST(action AS INTEGER) < ${ACTION.voiceCall}`
+export const IS_SEARCHABLE = `format = ${FORMAT.text} AND type <> 'interaction' AND action NOT IN ${formatActionsAsSqlList('recalled', 'groupRecalled')} AND CAST(action AS INTEGER) < ${ACTION.voiceCall}`
 
 /** SQL expression for the other user or the group in a message's chat; `?` is the user's id. */
 export const PEER_OF_MESSAGE = `CASE WHEN type <> 'group' AND sender = ? THEN receiver ELSE sender END`
@@ -67,6 +67,6 @@ export async function indexNextBatch(db: Database): Promise<boolean> {
 }
 
 /** Creates the search term for the full-text index from a keyword. Returns undefined if there is no index. */
-export async function createIndexQuery(keyword: string, db: Database): Promise<string | undefined> {
-  return await prepareIndex(db) ? createSearchWords(keyword) : undefined
+export async function createMatchPattern(keyword: string, db: Database): Promise<string | undefined> {
+  return await prepareIndex(db) ? createQueryWords(keyword) : undefined
 }

@@ -8,7 +8,7 @@ import { prepareTables } from './prepareTables'
 
 declare module '@/store/cache' {
   interface StoredValues {
-    /** State of a user's database files */
+    /** What is known about a user's damaged database files and the recovery of their data */
     [files: `${Id}_FILES`]: {
       /** The number of damaged files that were replaced, which is also the index of the current file */
       aside: number
@@ -20,9 +20,9 @@ declare module '@/store/cache' {
   }
 }
 
-export const fileStateOf = (userId: number) => getItem(`${userId}_FILES`) ?? { aside: 0 }
+export const getDatabaseRecoveryState = (userId: number) => getItem(`${userId}_FILES`) ?? { aside: 0 }
 
-export const markDatabaseDamaged = (userId: number) => setItem(`${userId}_FILES`, { ...fileStateOf(userId), damaged: true })
+export const markDatabaseDamaged = (userId: number) => setItem(`${userId}_FILES`, { ...getDatabaseRecoveryState(userId), damaged: true })
 
 interface OpenedFile {
   database: Database
@@ -86,7 +86,7 @@ async function recoverData(userId: number, fileIndex: number, open: OpenDatabase
  * be read.
  */
 export async function openOrRepair(userId: number, open: OpenDatabase): Promise<Database> {
-  const { aside: previousIndex, damaged: isDamaged } = fileStateOf(userId)
+  const { aside: previousIndex, damaged: isDamaged } = getDatabaseRecoveryState(userId)
   const { database, isNew, aside: fileIndex } = await openIntact(userId, isDamaged ? previousIndex + 1 : previousIndex, open)
   if (fileIndex > previousIndex)
     await recoverData(userId, previousIndex, open, database)

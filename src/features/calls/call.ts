@@ -12,10 +12,10 @@ import { database } from '@/db/currentDatabase'
 import { OwnDevices } from '@/features/media/ownMedia'
 import { CLOSE_DELAY_MS, Peer } from '@/features/media/peer'
 import { toast } from '@/frame/overlays'
-import { waitForNetworkOrTimeout } from '@/frame/waitForNetwork'
+import { waitForRetryDelayOrNetwork } from '@/frame/waitForRetryDelayOrNetwork'
 import { getPermissionState } from '@/platform/permissions'
 import { useUser } from '@/store/user'
-import { saveCallRecord, storePendingCallRecord } from './callRecords'
+import { addPendingCallRecord, saveCallRecord } from './callRecords'
 import { formatCallDuration } from './formatCallDuration'
 import { NO_DEVICE, OUTCOMES, startCallStateMachine } from './stateMachine'
 
@@ -261,7 +261,7 @@ export abstract class Call {
         if (isRefusal(error) || performance.now() > deadline)
           throw error
       }
-      await waitForNetworkOrTimeout(RETRY_DELAY_MS)
+      await waitForRetryDelayOrNetwork(RETRY_DELAY_MS)
       if (!isRelevant())
         return
     }
@@ -276,7 +276,7 @@ export abstract class Call {
     let { seconds } = this.state
     const write = (length: number) => this.createRecord(result, by, length ? formatCallDuration(length) : '')
     // Keeps the record in the key-value storage until the database has saved it: the app may be closed before.
-    const { pendingRecord, removePending } = storePendingCallRecord(write(seconds), db.userId, this.invitation)
+    const { pendingRecord, removePending } = addPendingCallRecord(write(seconds), db.userId, this.invitation)
     if (seconds && by === 1) {
       await new Promise(resolve => setTimeout(resolve, CLOSE_DELAY_MS))
       const [theirSeconds] = [...this.members.values()].map(({ peer }) => peer?.state.seconds)

@@ -68,8 +68,11 @@ export interface GroupCallFacts {
   isVideo: boolean
 }
 
-/** Saves the record of a group call, or updates the existing one: leaving and returning adds no second record. */
-export async function saveGroupCallRecord({ tag, host, people, isVideo }: GroupCallFacts, result?: GroupCallResult, callTime = '', db = database(), at = serverNow()): Promise<void> {
+/**
+ * Saves a group call in the call history, not in a chat. Updates an existing record: leaving and returning adds no
+ * second one.
+ */
+export async function saveGroupCallToHistory({ tag, host, people, isVideo }: GroupCallFacts, result?: GroupCallResult, callTime = '', db = database(), at = serverNow()): Promise<void> {
   const record = {
     ...result ? RESULTS[result] : UNKNOWN,
     sender: host,
@@ -92,7 +95,7 @@ export async function saveGroupCallRecord({ tag, host, people, isVideo }: GroupC
     await inserCall(record, db)
 }
 
-/** What is saved after a call: a message in the chat, or a row in the list of group calls */
+/** What is saved after a call: a message in the chat, or a group call's record in the call history */
 export type CallRecordContent = { end: CallEnd, name: string } | { facts: GroupCallFacts, result: CallOutcome['result'], callTime: string }
 
 interface PendingCallRecord {
@@ -110,11 +113,12 @@ declare module '@/store/cache' {
   }
 }
 
+/** Saves the record of a one-to-one or group call in the database, and marks its invitation as handled. */
 export async function saveCallRecord({ record, at, invitation }: PendingCallRecord, db = database()): Promise<void> {
   if ('end' in record)
     await saveCallInChat(record.end, record.name, db, at)
   else
-    await saveGroupCallRecord(record.facts, record.result, record.callTime, db, at)
+    await saveGroupCallToHistory(record.facts, record.result, record.callTime, db, at)
   if (invitation)
     await markPacketsHandled([invitation])
 }
@@ -123,7 +127,7 @@ export async function saveCallRecord({ record, at, invitation }: PendingCallReco
  * Keeps a call's record in the key-value storage, which is immediate: the app may be closed before the database has
  * saved it. Call `removePending` once it has.
  */
-export function storePendingCallRecord(record: CallRecordContent, me: number, invitation?: SocketPacket) {
+export function addPendingCallRecord(record: CallRecordContent, me: number, invitation?: SocketPacket) {
   const key = `${me}_CALL_NOTES` as const
   const pendingRecord: PendingCallRecord = { record, at: serverNow(), invitation }
   setItem(key, [...getItem(key) ?? [], pendingRecord])
@@ -153,17 +157,19 @@ export async function flushPendingCallRecords(): Promise<void> {
 }
 
 /** Returns the tag of a group call from `extra`, which is either the tag alone or JSON that also lists the sender's devices. */
-export const parseGroupCallTag = ({ extra }: SocketPacket): string => tryParseJson<{ tag?: string }>(extra)?.tag ?? String(extra ?? '')
+export const extractGroupCallTag = ({ extra }: SocketPacket): string => tryParseJson<{ tag?: string }>(extra)?.tag ?? String(extra ?? '')
 
 const MISSED = 0
 
 /** Whether the packet is an invitation to a call that can no longer be answered */
 export const isMissedInvitation = ({ state }: SocketPacket): boolean => sameId(state, MISSED)
 
-/** Saves the record of a missed group call. Ignores one-to-one calls, which are recorded as messages in the chat. */
+/**
+ * Saves a missed group call in the call history. Ignores one-to-one calls, which are recorded as messages in the chat.
+ */
 export async function saveMissedGroupCall(packet: SocketPacket): Promise<void> {
-  if (parseGroupCallTag(packet) && packetDefinitionOf(packet)?.later === 'missedGroupCall')
-    await saveGroupCallRecord({ tag: parseGroupCallTag(packet), host: Number(packet.sender), people: parseMemberNames(packet.content), isVideo: packet.action === ACTION.groupVideoCall }, 'missed')
+  if (extractGroupCallTag(packet) && packetDefinitionOf(packet)?.later === 'missedGroupCall')
+    await saveGroupCallToHistory({ tag: extractGroupCallTag(packet), host: Number(packet.sender), people: parseMemberNames(packet.content), isVideo: packet.action === ACTION.groupVideoCall }, 'missed')
 }
 
 const STATUS_LABELS: Record<string, { text: string, tone: 'good' | 'bad' | 'plain' }> = {

@@ -9,7 +9,7 @@ import { onScopeDispose, shallowReactive, watch } from 'vue'
 import * as api from '@/api/webrtc'
 import { ACTION } from '@/wire/packets'
 import { Call, parseSignal, serializeSignal } from './call'
-import { parseGroupCallTag, parseMemberNames } from './callRecords'
+import { extractGroupCallTag, parseMemberNames } from './callRecords'
 
 const CALL_EVENTS: Record<string, CallEvent> = {
   [ACTION.groupCallCancelled]: 'cancelled',
@@ -84,7 +84,7 @@ export class GroupCall extends Call {
   }
 
   receive(packet: SocketPacket): boolean {
-    if (parseGroupCallTag(packet) !== this.tag)
+    if (extractGroupCallTag(packet) !== this.tag)
       return false
     const { action } = packet
     if (CALL_EVENTS[action])

@@ -17,7 +17,7 @@ vi.mock('@/platform/callPlugin', () => {
 })
 vi.mock('@/api/webrtc', () => ({ busyCall: vi.fn(async () => {}), busyCalls: vi.fn(async () => {}) }))
 vi.mock('./currentCall', () => ({}))
-vi.mock('./callRecords', async importOriginal => ({ ...await importOriginal<typeof records>(), saveCallInChat: vi.fn(), saveGroupCallRecord: vi.fn(), saveMissedGroupCall: vi.fn() }))
+vi.mock('./callRecords', async importOriginal => ({ ...await importOriginal<typeof records>(), saveCallInChat: vi.fn(), saveGroupCallToHistory: vi.fn(), saveMissedGroupCall: vi.fn() }))
 
 beforeEach(() => {
   vi.clearAllMocks()

@@ -7,7 +7,7 @@ import type { CallMemberMap } from '@/wire/webrtc'
 import { watch } from 'vue'
 import { busyCall, busyCalls } from '@/api/webrtc'
 import { sameId } from '@/common/ids'
-import { formatTime, twoDigits } from '@/common/time/time'
+import { formatDate, twoDigits } from '@/common/time/time'
 import { siteinfo } from '@/config/siteinfo'
 import { watchQuery } from '@/data/liveQuery'
 import { findFriends } from '@/data/people/users'
@@ -19,7 +19,7 @@ import { useUser } from '@/store/user'
 import { ACTION, packetDefinitionOf } from '@/wire/packets'
 import { acquireCallSlot } from '../media/callSlot'
 import { createLivekitMessage } from '../meetings/meetingRecords'
-import { isMissedInvitation, parseMemberNames, saveCallInChat, saveGroupCallRecord, saveMissedGroupCall } from './callRecords'
+import { isMissedInvitation, parseMemberNames, saveCallInChat, saveGroupCallToHistory, saveMissedGroupCall } from './callRecords'
 import { formatCallDuration } from './formatCallDuration'
 
 /**
@@ -57,7 +57,7 @@ function releaseCallSlot(): void {
  * Acquires the call slot and runs `start`, which starts a call or meeting in the plug-in or lets an incoming one ring
  * there. Releases the slot if that fails.
  */
-export async function startPluginCall(from: number, start: () => Promise<unknown>): Promise<void> {
+export async function startWithCallSlot(from: number, start: () => Promise<unknown>): Promise<void> {
   callSlot = acquireCallSlot(from)
   try {
     await start()
@@ -95,15 +95,15 @@ export function connectCallPlugin(): void {
 }
 
 export const callPersonByPlugin = (id: number, kind: CallKind): Promise<void> =>
-  startPluginCall(id, () => (kind === 'voice' ? callPlugin!.callSingleVoice : callPlugin!.callSingleVideo)({ id }))
+  startWithCallSlot(id, () => (kind === 'voice' ? callPlugin!.callSingleVoice : callPlugin!.callSingleVideo)({ id }))
 
 /** Opens the plug-in's own list, in which the user picks friends. The plug-in then calls them. */
-export async function openPluginFriendPicker(kind: CallKind): Promise<void> {
+export async function openPluginCallPicker(kind: CallKind): Promise<void> {
   await (kind === 'voice' ? callPlugin!.callRoomVoice : callPlugin!.callRoomVideo)({ maximumNumber: MAX_PICKED, members: await fetchContacts() })
 }
 
 /** Calls the people of an earlier call again, whether they are friends or not. */
-export async function repeatGroupCallByPlugin(people: CallMemberMap, kind: CallKind): Promise<void> {
+export async function redialGroupCallByPlugin(people: CallMemberMap, kind: CallKind): Promise<void> {
   const others = Object.entries(people).map(([id, name]) => toContact(Number(id), name)).filter(({ id }) => id !== useUser().user?.id)
   const friends = await fetchContacts()
   const members = [...friends, ...others.filter(({ id }) => !friends.some(friend => friend.id === id))]
@@ -140,11 +140,11 @@ export function checkNativeCall(packet: SocketPacket): void {
     return
   }
   if (isPairCall)
-    return logFailure(startPluginCall(Number(sender), () => callPlugin!.onSingleIncomingCall(signal)))
+    return logFailure(startWithCallSlot(Number(sender), () => callPlugin!.onSingleIncomingCall(signal)))
   sendBufferTag(String(extra))
   const logos = Object.fromEntries(Object.keys(parseMemberNames(content)).map(id => [id, avatarUrlOf(id)]))
   const message = Object.fromEntries(Object.entries(signal).map(([name, value]) => [`message.${name}`, value]))
-  logFailure(startPluginCall(Number(sender), () => callPlugin!.onRoomIncomingCall({ 'member.logo': logos, ...message })))
+  logFailure(startWithCallSlot(Number(sender), () => callPlugin!.onRoomIncomingCall({ 'member.logo': logos, ...message })))
 }
 
 const toSeconds = (duration: number) => Math.floor(duration / 1000)
@@ -165,7 +165,7 @@ export function formatSeconds(whole: number): string {
   return parts.map(([value, unit], at) => value ? `${at < 2 ? value : twoDigits(value)}${unit}` : '').join('')
 }
 
-const now = () => formatTime(undefined, 'yyyy-mm-dd hh:MM:ss')
+const now = () => formatDate(undefined, 'yyyy-mm-dd hh:MM:ss')
 
 /** Handles the plug-in's events: saves records of calls and meetings, and opens pages. Other events are ignored. */
 export async function handleListenNative({ key, data }: PluginEvent): Promise<void> {
@@ -187,7 +187,7 @@ export async function handleListenNative({ key, data }: PluginEvent): Promise<vo
     releaseCallSlot()
     sendBufferTag('')
     const result = GROUP_CALL_RESULTS[data.state]
-    await saveGroupCallRecord({ tag: data.tag, host: data.uid, people: parseMemberNames(data.member), isVideo: data.type === 11 }, result, result === 'hangup' ? formatCallDuration(toSeconds(data.duration)) : '')
+    await saveGroupCallToHistory({ tag: data.tag, host: data.uid, people: parseMemberNames(data.member), isVideo: data.type === 11 }, result, result === 'hangup' ? formatCallDuration(toSeconds(data.duration)) : '')
   }
   else if (key === 'ACTION_MEETING_FINISHED' || key === 'ACTION_MEETING_RING') {
     releaseCallSlot()

@@ -7,8 +7,8 @@ import { confirmNewPacket } from '@/messaging/connection/packetConfirmation'
 import { enqueuePacket } from '@/messaging/receiveQueue'
 import { useUser } from '@/store/user'
 import { ACTION, createPacketMatcher, packetDefinitionOf } from '@/wire/packets'
-import { isMissedInvitation, parseGroupCallTag, parseMemberNames, saveMissedGroupCall } from './callRecords'
-import { activateCall, currentCall, openCallPage } from './currentCall'
+import { extractGroupCallTag, isMissedInvitation, parseMemberNames, saveMissedGroupCall } from './callRecords'
+import { currentCall, openCallPage, setCurrentCall } from './currentCall'
 import { GroupCall } from './groupCall'
 import { PairCall } from './pairCall'
 
@@ -32,7 +32,7 @@ function isNew({ id }: SocketPacket): boolean {
 /** When the latest call of each caller ended, in server time: the end of a call may arrive before its invitation. */
 const endedCalls = new Map<string, number>()
 const MAX_DELAY_MS = 60_000
-const callerKeyOf = (packet: SocketPacket) => `${packet.sender} ${packetDefinitionOf(packet)?.later === 'missedGroupCall' || packetDefinitionOf(packet)?.name.startsWith('groupCall') ? parseGroupCallTag(packet) : ''}`
+const callerKeyOf = (packet: SocketPacket) => `${packet.sender} ${packetDefinitionOf(packet)?.later === 'missedGroupCall' || packetDefinitionOf(packet)?.name.startsWith('groupCall') ? extractGroupCallTag(packet) : ''}`
 const endsCall = createPacketMatcher('callCancelled', 'callHungUp', 'groupCallCancelled', 'groupCallFinished')
 /** Whether the caller has ended the call before its invitation arrived, so that it mustn't ring. */
 const hasAlreadyEnded = (packet: SocketPacket) => {
@@ -77,7 +77,7 @@ function onPairInvitation(packet: SocketPacket, kind: Call['kind'], me: number):
   if (useUser().onLine)
     return ignoreFailure(busyCall(from))
   const next = new PairCall(kind, false, me, from)
-  activateCall(next)
+  setCurrentCall(next)
   // Both users called each other: answers at once, with video only if this user had started a video call.
   if (isSimultaneous)
     next.answer(call.isVideo)
@@ -85,14 +85,14 @@ function onPairInvitation(packet: SocketPacket, kind: Call['kind'], me: number):
 }
 
 function onGroupInvitation(packet: SocketPacket, kind: Call['kind'], me: { id: number, name: string }): Call | void {
-  const tag = parseGroupCallTag(packet)
+  const tag = extractGroupCallTag(packet)
   const call = currentCall.value
   if (!tag || (call instanceof GroupCall && call.tag === tag))
     return
   if (useUser().onLine)
     return ignoreFailure(busyCalls(tag))
   const next = new GroupCall({ kind, isCaller: false, me, tag, host: Number(packet.sender), people: parseMemberNames(packet.content) })
-  activateCall(next)
+  setCurrentCall(next)
   openCallPage(next)
   return next
 }

@@ -5,7 +5,7 @@ import type { SocketPacket } from '@/wire/packet'
 import type { Signal } from '@/wire/signal'
 import * as api from '@/api/webrtc'
 import { createRandomId, sameId } from '@/common/ids'
-import { waitForNetworkOrTimeout } from '@/frame/waitForNetwork'
+import { waitForRetryDelayOrNetwork } from '@/frame/waitForRetryDelayOrNetwork'
 import { ACTION } from '@/wire/packets'
 import { Call, parseSignal, serializeSignal } from './call'
 
@@ -98,10 +98,10 @@ export class PairCall extends Call {
 
   /** Repeats the acceptance until the caller connects: the server doesn't store it for callers who are offline at this moment. */
   private async repeatAcceptance() {
-    await waitForNetworkOrTimeout(RETRY_DELAY_MS)
+    await waitForRetryDelayOrNetwork(RETRY_DELAY_MS)
     while (this.state.step === 'answering' && !this.peer.peer) {
       await api.acceptCall(this.peer.id)
-      await waitForNetworkOrTimeout(RETRY_DELAY_MS)
+      await waitForRetryDelayOrNetwork(RETRY_DELAY_MS)
     }
   }
 

@@ -8,9 +8,9 @@ import { jump_url } from '@/frame/navigation'
 import { createPageGuard } from '@/frame/pageGuard'
 import { useUser } from '@/store/user'
 import { ensureNotInCall } from '../media/callSlot'
-import { activateCall, openCallPage } from './currentCall'
+import { openCallPage, setCurrentCall } from './currentCall'
 import { GroupCall } from './groupCall'
-import { callPersonByPlugin, handleGroupMetting, isUIKitEnable, openPluginFriendPicker, repeatGroupCallByPlugin } from './nativeRtc'
+import { callPersonByPlugin, handleGroupMetting, isUIKitEnable, openPluginCallPicker, redialGroupCallByPlugin } from './nativeRtc'
 import { PairCall } from './pairCall'
 
 const logFailure = (work: Promise<void>) => void work.catch(error => console.error('call plug-in', error))
@@ -23,7 +23,7 @@ export function callPerson(id: Id, kind: CallKind): void {
   if (isUIKitEnable())
     return logFailure(callPersonByPlugin(Number(id), kind))
   const call = new PairCall(kind, true, user.id, Number(id))
-  activateCall(call)
+  setCurrentCall(call)
   openCallPage(call)
   call.dial()
 }
@@ -34,9 +34,9 @@ export function startGroupCall(people: CallMemberMap, kind: CallKind, gid?: numb
   if (!user || !ensureNotInCall())
     return
   if (isUIKitEnable())
-    return logFailure(repeatGroupCallByPlugin(people, kind))
+    return logFailure(redialGroupCallByPlugin(people, kind))
   const call = new GroupCall({ kind, isCaller: true, me: user, tag: createRandomId(), host: user.id, people, gid })
-  activateCall(call)
+  setCurrentCall(call)
   openCallPage(call, method)
   call.dial()
 }
@@ -72,11 +72,12 @@ export async function openGroupCallPicker(gid: Id, kind: CallKind): Promise<void
   }
 }
 
+/** Opens the page on which the user picks friends for a group call, or the list of the call plug-in. */
 export function openFriendCallPicker(kind: CallKind): void {
   if (!ensureNotInCall())
     return
   if (isUIKitEnable())
-    logFailure(openPluginFriendPicker(kind))
+    logFailure(openPluginCallPicker(kind))
   else
     jump_url('/pages/rtc/inviteBook', { type: `${kind}s` })
 }

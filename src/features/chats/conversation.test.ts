@@ -4,7 +4,7 @@ import { nextTick } from 'vue'
 import { groupContactsByLetter } from '@/common/texts/groupContactsByLetter'
 import { get_long_press, MENU_SIZE } from '@/pages/index/longPressPlace'
 import { findNextUnreadChatIndex } from '@/pages/index/nextUnreadChat'
-import { chatNameOf, chatPageOf, chatTagOf, hasMention } from './conversation'
+import { chatNameOf, chatPageOf, chatTypeLabelOf, hasMention } from './conversation'
 
 /** The server knows one person as customer service. */
 vi.mock('@/api/login', async original => ({
@@ -37,9 +37,9 @@ it.each([
 ])('displays and opens a chat with %s', async (_, fields, name, tag, url, params) => {
   const row = chat(fields)
   expect(chatNameOf(row)).toBe(name)
-  chatTagOf(row)
+  chatTypeLabelOf(row)
   await nextTick()
-  expect(chatTagOf(row)?.text).toBe(tag)
+  expect(chatTypeLabelOf(row)?.text).toBe(tag)
   expect(chatPageOf(row)[0]).toBe(url)
   expect(chatPageOf(row)[1]).toMatchObject(params)
 })

@@ -37,13 +37,14 @@ export function chatPictureOf(row: ChatListRow): string {
   return NOTICE_PICTURES[row.type] ?? getAvatar(row.sender)
 }
 
-export interface ChatTag {
+/** The small label beside a chat's name, such as "群聊" for a group */
+export interface ChatTypeLabel {
   text: string
   icon: string
   color: string
 }
 
-export function chatTagOf(row: ChatListRow): ChatTag | undefined {
+export function chatTypeLabelOf(row: ChatListRow): ChatTypeLabel | undefined {
   if (row.type === 'group')
     return { text: '群聊', icon: '/static/group_icon2.svg', color: '#0063c4' }
   if (row.type in NOTICE_PICTURES)

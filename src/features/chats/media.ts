@@ -1,5 +1,5 @@
 import type { PictureSize } from '@/platform/pictureSize'
-import { parseJsonFields } from '@/common/schema'
+import { parseFieldsFromJson } from '@/common/schema'
 import { removeLoneSurrogates } from '@/common/untrusted'
 import { siteinfo } from '@/config/siteinfo'
 import { FORMAT } from '@/wire/formats'
@@ -59,19 +59,21 @@ const CONTENT_FIELDS = { bucket: 'text', image: 'text', thumb: 'text', video: 't
  * apps may have written anything.
  */
 function parseContent({ content }: Content) {
-  const fields = parseJsonFields(content, CONTENT_FIELDS) ?? {}
+  const fields = parseFieldsFromJson(content, CONTENT_FIELDS) ?? {}
   const text = (name: 'bucket' | 'image' | 'thumb' | 'video' | 'file' | 'name') => fields[name]?.slice(0, MAX_NAME_LENGTH) ?? ''
   const size = (name: 'ow' | 'oh' | 'width' | 'height' | 'duration' | 'size') => Math.max(0, fields[name] ?? 0)
   const sizes = (width: 'ow' | 'width', height: 'oh' | 'height'): PictureSize => ({ width: size(width) || DEFAULT_SIZE, height: size(height) || DEFAULT_SIZE })
   return { text, size, sizes }
 }
 
+/** Returns the names of a picture message's files, and the picture's size. `chatFileUrl` returns a file's URL. */
 export function parsePictureMessage(message: Content): { image: string, thumb: string } & PictureSize | undefined {
   const { text, sizes } = parseContent(message)
   const full = text('image') || text('thumb')
   return full ? { image: full, thumb: text('thumb') || full, ...sizes('ow', 'oh') } : undefined
 }
 
+/** Returns the names of a video message's files, and the video's size and duration in seconds. */
 export function parseVideoMessage(message: Content): { video: string, poster: string, duration: number } & PictureSize | undefined {
   const { text, size, sizes } = parseContent(message)
   return text('video') ? { video: text('video'), poster: text('image'), duration: Math.round(size('duration')), ...sizes('width', 'height') } : undefined

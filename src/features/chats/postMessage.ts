@@ -1,4 +1,4 @@
-import type { DeliveredMessage } from './findDeliveredMessage'
+import type { DeliveredMessage } from './findSentMessageOnServer'
 import type { Id } from '@/common/ids'
 import type { NewMessage } from '@/data/types'
 import type { Database } from '@/db/database'
@@ -12,18 +12,18 @@ import { updateChatWithOwnMessage } from '@/data/chats/conversations'
 import { parseMessageTitleJson } from '@/data/content/messageTitle'
 import { getMsg } from '@/data/messages/history'
 import { updateMessageId, updateMessageState } from '@/data/messages/messages'
-import { filterEndedChats } from '@/data/messages/recipients'
+import { findEndedChats } from '@/data/messages/recipients'
 import { findRobot } from '@/data/people/groups'
 import { database } from '@/db/currentDatabase'
 import { DatabaseClosed } from '@/db/database'
 import { onTablesChanged } from '@/db/tableChanges'
 import { emitAppEvent } from '@/frame/appEvents'
 import { hint_text } from '@/frame/overlays'
-import { waitForNetworkOrTimeout } from '@/frame/waitForNetwork'
+import { waitForRetryDelayOrNetwork } from '@/frame/waitForRetryDelayOrNetwork'
 import { retryEarlyReceipts } from '@/messaging/handling/unhandled'
 import { sendToWebhook } from '../webhooks/sendToWebhook'
 import { SEND_FAILURE } from './failures'
-import { findDeliveredMessage } from './findDeliveredMessage'
+import { findSentMessageOnServer } from './findSentMessageOnServer'
 import { fileNamesOfMessage } from './media'
 import { sendingMessages } from './sendingMessages'
 import { createMessageUploader } from './uploads'
@@ -53,7 +53,7 @@ async function failureReasonOf(row: PostedMessage, error: unknown, db: Database)
   if (!isRefusal(error))
     return SEND_FAILURE.sending
   // Not every server explains a refusal with these texts, but this device also knows whether the friendship has ended.
-  const hasFriendshipEnded = async () => row.type === 'chat' && (await filterEndedChats([chatKeyOfMessage(row, db.userId)], db)).length > 0
+  const hasFriendshipEnded = async () => row.type === 'chat' && (await findEndedChats([chatKeyOfMessage(row, db.userId)], db)).length > 0
   return FAILURE_OF_REFUSAL[error.message] ?? (await hasFriendshipEnded() ? SEND_FAILURE.noFriend : SEND_FAILURE.sending)
 }
 
@@ -118,7 +118,7 @@ async function retryUntilAnswered<Answer>(row: PostedMessage, attempt: (isFirst:
         hint_text('网络未连接，消息将在恢复后发送')
     }
     isFirst = false
-    await waitForNetworkOrTimeout(retryDelay)
+    await waitForRetryDelayOrNetwork(retryDelay)
   }
 }
 
@@ -132,7 +132,7 @@ function ignoreRefusal(error: unknown): undefined {
 }
 
 async function resend(row: PostedMessage, db: Database): Promise<DeliveredMessage> {
-  const deliveredMessage = await findDeliveredMessage(row, db).catch(ignoreRefusal)
+  const deliveredMessage = await findSentMessageOnServer(row, db).catch(ignoreRefusal)
   if (deliveredMessage)
     return deliveredMessage
   await ensureNotDeleted(row, db)

@@ -13,7 +13,7 @@ import { storeMessages } from '@/data/messages/receive'
 import { isOwnMessage } from '@/data/people/authors'
 import { database } from '@/db/currentDatabase'
 import { CHAT_OF_MESSAGE } from '@/db/messageTables'
-import { fileStateOf } from '@/db/upkeep/openOrRepair'
+import { getDatabaseRecoveryState } from '@/db/upkeep/openOrRepair'
 import { showAlert } from '@/frame/overlays'
 import { catchUp } from '@/messaging/backlog/catchUp'
 import { hasValidOrNoId, normalisePacket } from '@/messaging/connection/normalisePacket'
@@ -75,7 +75,7 @@ let warnedUser: number | undefined
  */
 export async function restoreMessagesAfterDataLoss(): Promise<void> {
   const db = database()
-  if (isRunning || !fileStateOf(db.userId).lost)
+  if (isRunning || !getDatabaseRecoveryState(db.userId).lost)
     return
   isRunning = true
   if (warnedUser !== db.userId)
@@ -92,7 +92,7 @@ export async function restoreMessagesAfterDataLoss(): Promise<void> {
     }
     await Promise.all(Array.from({ length: MAX_PARALLEL }, restoreNext))
     await eventQueue(() => rebuildChatList(db))
-    setItem(`${db.userId}_FILES`, { aside: fileStateOf(db.userId).aside })
+    setItem(`${db.userId}_FILES`, { aside: getDatabaseRecoveryState(db.userId).aside })
   }
   finally {
     isRunning = false

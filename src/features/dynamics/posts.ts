@@ -93,8 +93,8 @@ export function createPostCard({ id, uid, type, username, text, content }: Dynam
   return { id, uid, type, username, title: text, content: type === 'video' ? parseVideoContent(content[0]) : content }
 }
 
-/** Forwards a post to chats, and then increases its share count. */
-export async function forwardPost(post: DynamicPost): Promise<void> {
+/** Lets the user pick chats, sends the post to them, and then increases its share count. */
+export async function forwardPostToChats(post: DynamicPost): Promise<void> {
   const content = JSON.stringify(createPostCard(post))
   if (!await forward({ format: FORMAT.dynamic, content, extra: content }))
     return

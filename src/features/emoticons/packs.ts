@@ -9,7 +9,7 @@ async function loadPictures(id: Id, db = database()): Promise<void> {
 }
 
 /** Loads the pictures of emoticon packs that have none on this device, because an earlier attempt failed. */
-export async function loadMissingEmoticons(): Promise<void> {
+export async function loadMissingEmoticonPictures(): Promise<void> {
   const db = database()
   for (const id of await findUnloadedPackIds(db))
     await loadPictures(id, db)
@@ -20,6 +20,6 @@ export async function addEmoticonPack(pack: EmoticonPackage): Promise<void> {
   const db = database()
   await emoticonAdd(pack.id)
   await subscribeToemoticon(pack, db)
-  // If the pictures can't be loaded, the pack is added all the same, and `loadMissingEmoticons` loads them later.
+  // If the pictures can't be loaded, the pack is still added, and `loadMissingEmoticonPictures` loads them later.
   await loadPictures(pack.id, db).catch(error => console.debug('emoticons', error))
 }

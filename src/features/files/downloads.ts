@@ -1,6 +1,6 @@
 import { reactive } from 'vue'
 import { createLocalFileName } from '@/api/download'
-import { downloadFile, FileMissing, stopAndDeleteDownloads } from '@/platform/downloads'
+import { deleteAllDownloads, downloadFile, FileMissing } from '@/platform/downloads'
 import { getFileCache } from '@/platform/fileCache'
 
 /**
@@ -103,6 +103,6 @@ export const totalDownloadSize = async (): Promise<number> => (await getFileCach
 
 /** Stops all downloads and deletes the downloaded copies, to free storage. */
 export async function clearDownloads(): Promise<void> {
-  await stopAndDeleteDownloads()
+  await deleteAllDownloads()
   downloads.clear()
 }

@@ -85,8 +85,11 @@ export function localUrlOf(name: string): string | undefined {
   return localUrls.get(name)
 }
 
-/** Returns those of the files, with their thumbnails, that the server doesn't have yet. Pictures are compressed. */
-export async function prepareUnsentFiles(names: string[]): Promise<StoredFile[]> {
+/**
+ * Returns the files to upload, with their thumbnails and compressed pictures. Leaves out those that the server has
+ * already.
+ */
+export async function prepareFilesForUpload(names: string[]): Promise<StoredFile[]> {
   const preparedFiles = new Map<string, StoredFile>()
   for (const name of names) {
     const storedFile = await findStoredFile(name)

@@ -1,10 +1,10 @@
 import type { ForwardedMessage } from './forward'
 import type { MessageRow } from '@/data/types'
 import { tryParseJson } from '@/common/json'
-import { parseJsonFields } from '@/common/schema'
+import { parseFieldsFromJson } from '@/common/schema'
 import { chatType } from '@/data/chats/chatKey'
 import { hasBubble, stripMessageMarkup } from '@/data/content/messageKinds'
-import { isLocalOnlyMessage, messageAuthorOf } from '@/data/people/authors'
+import { identifyMessageAuthor, isLocalOnlyMessage } from '@/data/people/authors'
 import { FORMAT } from '@/wire/formats'
 import { isCallPacket } from '@/wire/packets'
 
@@ -23,7 +23,7 @@ export function convertForForwarding(row: MessageRow): ForwardedMessage {
     return { format, content: stripMessageMarkup(row), extra }
   if (format === FORMAT.link) {
     // In messages of official accounts, an article's URL is in `link` instead of `url`.
-    const { title, url, link } = parseJsonFields(row.content, { title: 'name', url: 'name', link: 'text' }) ?? {}
+    const { title, url, link } = parseFieldsFromJson(row.content, { title: 'name', url: 'name', link: 'text' }) ?? {}
     return { format, content: JSON.stringify({ title, url: url || link }), extra }
   }
   return { format, content: row.content, extra }
@@ -42,7 +42,7 @@ export interface ChatRecord {
 export function createChatRecord(rows: MessageRow[], titleName: string): ForwardedMessage {
   const list = rows.map((row, id): RecordedMessage => {
     const { action, name, format, timestamp } = row
-    const { id: author } = messageAuthorOf(row)
+    const { id: author } = identifyMessageAuthor(row)
     return { id, action, sender: author, extra: author, name, format, content: convertForForwarding(row).content, timestamp }
   })
   return { format: FORMAT.record, content: JSON.stringify({ list, titleName } satisfies ChatRecord) }

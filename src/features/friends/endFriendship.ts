@@ -6,7 +6,10 @@ import { deleteFriend } from '@/data/people/users'
 import { database } from '@/db/currentDatabase'
 import { ACTION } from '@/wire/packets'
 
-/** Removes a friend on the server, and then the contact and the chat on this device. */
+/**
+ * Removes a friend on the server, and then the contact and the chat on this device. Doesn't ask for confirmation: the
+ * caller does.
+ */
 export async function endFriendship(id: Id): Promise<void> {
   const db = database()
   await requestFriendRemoval(id)

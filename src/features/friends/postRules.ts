@@ -5,8 +5,8 @@ import { database } from '@/db/currentDatabase'
 import { emitAppEvent } from '@/frame/appEvents'
 
 /**
- * Which posts are hidden. `blacked`: the user's from a person; `ignored`: a person's from the user. The server defines
- * the values.
+ * Which posts are hidden. `blacked`: the user's posts, from a person; `ignored`: a person's posts, from the user. The
+ * server defines the values.
  */
 export const POST_RULE = { blacked: 0, ignored: 1 } as const
 

@@ -5,7 +5,7 @@ import { getGroupInfo } from '@/api/group'
 import { deleteRobot, insertRobot, refreshGroupRobot } from '@/data/people/groups'
 import { database } from '@/db/currentDatabase'
 import { hint_text } from '@/frame/overlays'
-import { limitPixels } from '@/platform/compressPicture'
+import { downscalePicture } from '@/platform/compressPicture'
 import { MAX_AVATAR_PIXELS } from '@/wire/upload'
 
 /** Robots post messages of other programs into a group. Each change goes to the server first, then to the local database. */
@@ -26,7 +26,7 @@ export async function createRobot(robot: { groupId: number, name: string, webhoo
   const { data } = await robotCreate(robot)
   // The robot exists on the server even if its picture couldn't be uploaded.
   if (logo)
-    await limitPixels(logo, MAX_AVATAR_PIXELS).then(picture => uploadRobotLogo(data.id, picture)).catch(() => hint_text('机器人已创建，头像没有上传成功'))
+    await downscalePicture(logo, MAX_AVATAR_PIXELS).then(picture => uploadRobotLogo(data.id, picture)).catch(() => hint_text('机器人已创建，头像没有上传成功'))
   await insertRobot({ ...data, groupId: robot.groupId }, db)
 }
 

@@ -5,25 +5,25 @@ import type { CallSlot } from '@/features/media/callSlot'
 import type { OpenPage } from '@/frame/stack/stack'
 import { computed, inject, shallowRef, watch } from 'vue'
 import { acquireCallSlot } from '@/features/media/callSlot'
-import { ensureDeviceOpened } from '@/features/media/deviceErrors'
+import { toastIfDeviceNotOpened } from '@/features/media/deviceErrors'
 import { jump_url } from '@/frame/navigation'
 import { confirm, toast, withLoadingMask } from '@/frame/overlays'
 import { pageKey, usePage } from '@/frame/page'
-import { back, closePage, isPageVisible, navigate, pages, topPage } from '@/frame/stack/stack'
-import { runBeforeUnload } from '@/platform/appLifecycle'
+import { back, isPageVisible, navigate, pages, removePageFromStack, topPage } from '@/frame/stack/stack'
+import { onBeforeUnload } from '@/platform/appLifecycle'
 import { keepScreenOn } from '@/platform/keepScreenOn'
 import { setRoomChangeGuard } from '@/session/links/jumpLive'
 import { sessionState as session } from '@/session/sessionState'
 import { registerPreLogoutTask } from '@/session/signOut'
 import { useUser } from '@/store/user'
 import { ROOM_TYPE } from '@/wire/live'
-import { endOwnBroadcast } from './endOwnBroadcast'
+import { endBroadcastOnServer } from './endBroadcastOnServer'
 import { joinLiveRoom } from './session/liveSession'
 
 export interface EntryOptions {
   /** Watches without being listed among the viewers; for super users only */
   isHidden?: boolean
-  /** Creates the anchor's devices if `setDevicesForNextRoom` wasn't called before, for example after a reload. */
+  /** Creates the anchor's devices if `passDevicesToNextRoom` wasn't called before, for example after a reload. */
   createDevices?: () => LiveDevices
 }
 
@@ -38,7 +38,7 @@ const roomPage = shallowRef<OpenPage>()
 
 /** Devices that the anchor has opened for the room that starts next */
 let handedOverDevices: LiveDevices | undefined
-export const setDevicesForNextRoom = (devices: LiveDevices): void => void (handedOverDevices = devices)
+export const passDevicesToNextRoom = (devices: LiveDevices): void => void (handedOverDevices = devices)
 
 const isOpen = ({ state: { phase } }: Room) => phase === 'entering' || phase === 'in'
 
@@ -74,13 +74,13 @@ async function confirmResuming(room: CurrentRoom): Promise<void> {
   if (!await confirm('您正在直播，是否继续？', { title: '继续直播', confirmText: '继续直播', cancelText: '结束直播', ignoresBackKey: true }))
     return leaveAndNavigate(room)
   if (isOpen(room))
-    await ensureDeviceOpened('麦克风', devices.setMicrophone(true))
+    await toastIfDeviceNotOpened('麦克风', devices.setMicrophone(true))
   // Leaves the message about a refused microphone visible for a moment: the camera's would replace it.
   if (isOpen(room) && !devices.media.sound)
     await new Promise(resolve => setTimeout(resolve, READ_REFUSAL_MS))
   // Opens the camera separately: if it were refused together with the microphone, there would be no sound either.
   if (isOpen(room) && state.info?.type === ROOM_TYPE.video)
-    await ensureDeviceOpened('相机', devices.setCamera(true))
+    await toastIfDeviceNotOpened('相机', devices.setCamera(true))
 }
 
 /**
@@ -117,7 +117,7 @@ async function leaveAndNavigate(room: CurrentRoom): Promise<void> {
 /** Ends the anchor's own room and shows its statistics. If that fails, the server ends the room after a timeout. */
 async function endOwnRoom(room: CurrentRoom): Promise<void> {
   room.stopPublishing()
-  const figures = await withLoadingMask('正在结束直播...', endOwnBroadcast(room.state.info?.roomCode)).catch(() => undefined)
+  const figures = await withLoadingMask('正在结束直播...', endBroadcastOnServer(room.state.info?.roomCode)).catch(() => undefined)
   room.end({ by: 'anchor', figures })
 }
 
@@ -177,7 +177,7 @@ export function useRoomPage(onEnd: (room: Room, end: RoomEnd) => boolean = () =>
     // Closes a covered page, because its room no longer exists; but not one that is visible under a sheet, nor the
     // anchor's, which shows the statistics.
     if (!isTop && (end.by === 'user' || !(isPageVisible(thisPage) || opened.isAnchor)))
-      return closePage(thisPage)
+      return removePageFromStack(thisPage)
     page.after(END_MESSAGE_MS[end.by] ?? 0, async () => {
       if (await page.waitUntilOnTop() && room.value === opened)
         openPageAfterEnd(opened, end)
@@ -199,7 +199,7 @@ export function useRoomPage(onEnd: (room: Room, end: RoomEnd) => boolean = () =>
     room.value = opened
     // The same room must not be open on two pages.
     if (previousPage && previousPage !== thisPage)
-      closePage(previousPage)
+      removePageFromStack(previousPage)
     stopWatching = watch(() => opened.state.phase, () => !isOpen(opened) && room.value === opened && onRoomEnded(opened))
     return opened
   }
@@ -254,7 +254,7 @@ export function returnToRoom(): void {
 export const leaveSmallWindowRoom = (): void => smallWindowRoom.value && currentRoom.value?.leave()
 
 // Viewers who reload the page leave the room; an anchor can return to it for a while.
-runBeforeUnload(() => currentRoom.value && !currentRoom.value.isAnchor && currentRoom.value.leave())
+onBeforeUnload(() => currentRoom.value && !currentRoom.value.isAnchor && currentRoom.value.leave())
 watch(() => session.phase, phase => phase === 'out' && currentRoom.value?.leave())
 // Ends the broadcast before signing out: afterwards the server would refuse the request, and the room would stay live
 // without its anchor.
@@ -263,5 +263,5 @@ registerPreLogoutTask(async () => {
   if (!room?.isAnchor || !isOpen(room))
     return
   room.stopPublishing()
-  await endOwnBroadcast(room.state.info?.roomCode)
+  await endBroadcastOnServer(room.state.info?.roomCode)
 })

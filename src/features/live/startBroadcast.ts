@@ -14,9 +14,9 @@ import { getInstalledVersionCode } from '@/platform/appVersion'
 import { getAvatar } from '@/store/avatars'
 import { useUser } from '@/store/user'
 import { ROOM_TYPE, ROOM_VISIBILITY, SEAT_COUNT, STREAM_SOURCE } from '@/wire/live'
-import { ensureDeviceOpened } from '../media/deviceErrors'
-import { setDevicesForNextRoom } from './currentRoom'
-import { cancelPendingEndRequests, endOwnBroadcast } from './endOwnBroadcast'
+import { toastIfDeviceNotOpened } from '../media/deviceErrors'
+import { passDevicesToNextRoom } from './currentRoom'
+import { cancelPendingEndRequests, endBroadcastOnServer } from './endBroadcastOnServer'
 
 /** The anchor's settings for a new broadcast */
 export interface BroadcastSettings {
@@ -29,7 +29,10 @@ export interface BroadcastSettings {
   direction: 0 | 1
 }
 
-/** Creates the functions with which one page starts a broadcast. A retry after a lost response reuses the same room. */
+/**
+ * Creates the functions with which one page starts a broadcast; the page itself then opens the room's page. A retry
+ * after a lost response reuses the same room.
+ */
 export function createBroadcastStarter(devices: LiveDevices) {
   let group = ''
   let uploadedCover: { file: LocalFile, url: string } | undefined
@@ -41,7 +44,7 @@ export function createBroadcastStarter(devices: LiveDevices) {
     if (!mayBeLive || !hasPageClosed)
       return
     mayBeLive = false
-    endOwnBroadcast(undefined, true).catch(error => console.debug('end', error))
+    endBroadcastOnServer(undefined, true).catch(error => console.debug('end', error))
   }
 
   async function uploadCover(file: LocalFile): Promise<string> {
@@ -61,7 +64,7 @@ export function createBroadcastStarter(devices: LiveDevices) {
     if (!await canContinue())
       return false
     if (!devices.media.sound)
-      await ensureDeviceOpened('麦克风', devices.setMicrophone(true))
+      await toastIfDeviceNotOpened('麦克风', devices.setMicrophone(true))
     if (!devices.media.sound)
       return false
     const room = {
@@ -96,10 +99,10 @@ export function createBroadcastStarter(devices: LiveDevices) {
     if (!await canContinue()) {
       devices.closeMicrophone()
       if (!signal.aborted)
-        await endOwnBroadcast()
+        await endBroadcastOnServer()
       return false
     }
-    setDevicesForNextRoom(devices)
+    passDevicesToNextRoom(devices)
     return true
   }
 

@@ -12,7 +12,8 @@ export interface PoiPick extends Place {
 
 const loadSearch = () => siteinfo.mapKey ? import('./mapScriptSearch') : import('@/api/map')
 
-export const formatLocation = ({ longitude, latitude }: Position): string => `${longitude},${latitude}`
+/** Returns a position as "longitude,latitude", which the map service and the server expect. Not for display. */
+export const serializeLocation = ({ longitude, latitude }: Position): string => `${longitude},${latitude}`
 
 export function parseLocation(location: string): Position {
   const [longitude, latitude] = location.split(',').map(Number)
@@ -21,24 +22,24 @@ export function parseLocation(location: string): Position {
 
 /** Returns a page of places near a position; pages start at 1. */
 export const findPlacesAround = async (position: Position, page: number): Promise<Place[]> =>
-  (await loadSearch()).getPlacesAround(formatLocation(position), page)
+  (await loadSearch()).getPlacesAround(serializeLocation(position), page)
 
 export const suggestPlaces = async (words: string): Promise<PlaceTip[]> =>
   (await loadSearch()).getPlaceSuggestions(words)
 
 export const findAddress = async (position: Position): Promise<PlaceAddress> =>
-  (await loadSearch()).getPlaceAddress(formatLocation(position))
+  (await loadSearch()).getPlaceAddress(serializeLocation(position))
 
 /** Returns the URL of a small map picture, in double resolution for sharp displays. */
 export function createMapPictureUrl(position: Position): string {
   const picture = new URL(siteinfo.mapPictureUrl)
-  for (const [name, value] of Object.entries({ location: formatLocation(position), zoom: '12', size: '200*95', scale: '2' }))
+  for (const [name, value] of Object.entries({ location: serializeLocation(position), zoom: '12', size: '200*95', scale: '2' }))
     picture.searchParams.set(name, value)
   return picture.href
 }
 
 /** Returns the points of the driving route between two places. */
 export async function findDrivingRoute(from: Position, to: Position): Promise<Position[]> {
-  const points = await (await loadSearch()).getRoutePoints(formatLocation(from), formatLocation(to))
+  const points = await (await loadSearch()).getRoutePoints(serializeLocation(from), serializeLocation(to))
   return points.split(';').filter(Boolean).map(parseLocation)
 }

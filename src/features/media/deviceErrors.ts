@@ -17,8 +17,11 @@ export async function withDeviceErrorToast(work: Promise<void>, failure = '设�
   }
 }
 
-/** Waits until a microphone or camera has opened. If that fails, shows the reason instead of rejecting. */
-export async function ensureDeviceOpened(name: '麦克风' | '相机', opening: Promise<void>): Promise<void> {
+/**
+ * Waits until a microphone or camera has opened. If that fails, shows the reason instead of rejecting, so the caller
+ * must check whether the device is open.
+ */
+export async function toastIfDeviceNotOpened(name: '麦克风' | '相机', opening: Promise<void>): Promise<void> {
   try {
     await opening
   }

@@ -17,7 +17,7 @@ interface VoiceMeter {
 }
 
 /** Returns the ids of the people who are speaking right now, as a reactive set. Runs until the calling scope ends. */
-export function useSpeaking<Id>(voices: () => Map<Id, MediaStreamTrack | undefined>): Set<Id> {
+export function useSpeakingParticipants<Id>(voices: () => Map<Id, MediaStreamTrack | undefined>): Set<Id> {
   const speaking = shallowReactive(new Set<Id>())
   const meters = new Map<Id, VoiceMeter>()
   const samples = new Float32Array(SAMPLES)

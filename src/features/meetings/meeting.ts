@@ -7,14 +7,14 @@ import { isRefusal } from '@/api/client'
 import * as api from '@/api/livekit'
 import { createQueue } from '@/common/flow/createQueue'
 import { tryParseJson } from '@/common/json'
-import { name as nameReader, parse } from '@/common/schema'
-import { formatTime } from '@/common/time/time'
+import { name as nameReader, tryParse } from '@/common/schema'
+import { formatDate } from '@/common/time/time'
 import { siteinfo } from '@/config/siteinfo'
 import { parseMemberNames } from '@/features/calls/callRecords'
 import { formatCallDuration } from '@/features/calls/formatCallDuration'
 import { OwnDevices } from '@/features/media/ownMedia'
 import { confirm, toast } from '@/frame/overlays'
-import { waitForNetworkOrTimeout } from '@/frame/waitForNetwork'
+import { waitForRetryDelayOrNetwork } from '@/frame/waitForRetryDelayOrNetwork'
 import { createAudioPlayer } from '@/platform/player'
 import { createLivekitMessage } from './meetingRecords'
 import { JOINED_ELSEWHERE_TEXT } from './meetingRoom'
@@ -59,7 +59,7 @@ export const MAX_MESSAGE_LENGTH = 5000
  * Cleans an attendee's name before it's displayed: attendees choose it freely, and the meeting's server doesn't check
  * it.
  */
-const cleanName = (chosenName: string) => parse(nameReader, chosenName) ?? ''
+const cleanName = (chosenName: string) => tryParse(nameReader, chosenName) ?? ''
 
 /**
  * The user's participation in one meeting, from joining to leaving. However it ends, camera and microphone are closed,
@@ -120,7 +120,7 @@ export class Meeting {
     if (this.isOver)
       return
     this.state.step = 'in'
-    this.enterTime = formatTime(undefined, 'yyyy-mm-dd hh:MM:ss')
+    this.enterTime = formatDate(undefined, 'yyyy-mm-dd hh:MM:ss')
     const start = performance.now()
     this.clock = setInterval(() => this.state.seconds = Math.round((performance.now() - start) / 1000), 1000)
     this.saveRecord()
@@ -162,7 +162,7 @@ export class Meeting {
       catch (error) {
         if (isRefusal(error) || performance.now() > deadline)
           return this.leave('会议连接已断开')
-        await waitForNetworkOrTimeout(RETRY_DELAY_MS)
+        await waitForRetryDelayOrNetwork(RETRY_DELAY_MS)
       }
     }
   }

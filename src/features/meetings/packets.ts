@@ -5,7 +5,7 @@ import { navigate, pages } from '@/frame/stack/stack'
 import { callPlugin } from '@/platform/callPlugin'
 import { useUser } from '@/store/user'
 import { ACTION } from '@/wire/packets'
-import { startPluginCall } from '../calls/nativeRtc'
+import { startWithCallSlot } from '../calls/nativeRtc'
 import { JOINED_ELSEWHERE_TEXT } from './meetingRoom'
 
 declare module '@/frame/appEvents' {
@@ -28,7 +28,7 @@ function showInvitation({ sender, action, content, timestamp }: SocketPacket): v
       dismissQuestions()
     return
   }
-  startPluginCall(Number(sender), () => callPlugin!.onReceiveMeetingRing({ sender, action, content, timestamp }))
+  startWithCallSlot(Number(sender), () => callPlugin!.onReceiveMeetingRing({ sender, action, content, timestamp }))
     .catch(error => console.error('call plug-in', error))
 }
 

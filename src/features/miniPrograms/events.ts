@@ -1,6 +1,6 @@
 import type { GoodsContext } from '@/features/chats/goodsChat'
 import { MINI_PROGRAMS } from '@/common/miniPrograms'
-import { parseJsonFields } from '@/common/schema'
+import { parseFieldsFromJson } from '@/common/schema'
 import { openGoodsChat } from '@/features/chats/goodsChat'
 import { toMiniProgramBill } from '@/features/payment/miniProgramBills'
 import { emitAppEvent } from '@/frame/appEvents'
@@ -23,7 +23,7 @@ type Data = Record<string, unknown>
 type EventHandler = (data: Data, close: () => void) => unknown
 
 /** Reads the fields of an event that may be passed in page URLs; nothing else of it gets into them. */
-const readParams = (data: Data) => parseJsonFields(data, { type: 'text', payAmount: 'number', finalPrice: 'number', money: 'number', chatId: 'number' }) ?? {}
+const readParams = (data: Data) => parseFieldsFromJson(data, { type: 'text', payAmount: 'number', finalPrice: 'number', money: 'number', chatId: 'number' }) ?? {}
 
 const share = (page: string): EventHandler => data => jump_url(`/pages/share/${page}`, {}, undefined, data)
 

@@ -29,8 +29,8 @@ export function loadLatestMiniProgram(id: string): Promise<InstalledMiniProgram>
 }
 
 /**
- * Installs a downloaded mini program once it has started successfully. A version that fails to start is never
- * installed, so the next opening downloads it again.
+ * Installs a downloaded mini program. Call this only when it has started successfully: a version that fails to start
+ * must not be installed, so that the next opening downloads it again.
  */
 export async function installAfterSuccessfulStart(program: InstalledMiniProgram): Promise<void> {
   if (!program.isReady)

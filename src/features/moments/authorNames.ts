@@ -30,6 +30,10 @@ export async function findContactNames(uids: number[], db?: Parameters<typeof fi
   return new Map(people.map(({ id, name, alias }) => [id, alias || name]))
 }
 
+/**
+ * Returns a user's name. If it isn't known yet, returns an empty text and requests the name; templates display it as
+ * soon as it arrives.
+ */
 export function getOrFetchAuthorName(names: NamesById, uid: number): string {
   const { user } = useUser()
   if (uid === user?.id)

@@ -1,11 +1,11 @@
 import type { OrderPaymentResult } from './pendingOrders'
 import type { OrderReply, PaymentMethod } from '@/wire/bank'
 import { tryParseJson } from '@/common/json'
-import { parseJsonFields } from '@/common/schema'
+import { parseFieldsFromJson } from '@/common/schema'
 import { hint_text, withLoadingMask } from '@/frame/overlays'
-import { payByAlipay, payByWechat } from '@/platform/paymentApps'
+import { openAlipayPayment, openWechatPayment } from '@/platform/paymentApps'
 import { onPaymentResult } from './paymentResults'
-import { addPendingOrder, fetchPaymentState, pauseOrderChecksWhile, removePendingOrder, reportPaymentOutcome, waitForPaymentOutcome } from './pendingOrders'
+import { addPendingOrder, fetchPaymentState, pauseOrderChecksWhile, removePendingOrder, settlePendingOrder, waitForPaymentOutcome } from './pendingOrders'
 
 /**
  * The result of a payment. `code` is 200: paid. 202: the server doesn't know yet. 400: the payment couldn't be started;
@@ -63,7 +63,7 @@ async function toPayResult(channel: PaymentMethod, orderNumber: string | undefin
 }
 
 async function payWithAlipay(order: string, orderNumber: string | undefined, waitForResult: WaitForResult): Promise<PayResult> {
-  const { outcome, record } = await payByAlipay(order)
+  const { outcome, record } = await openAlipayPayment(order)
   if (outcome === 'missing')
     return createStartFailure('alipay')
   // Without an order number, the server can't be asked for the result: trusts the payment app.
@@ -79,11 +79,11 @@ async function payWithAlipay(order: string, orderNumber: string | undefined, wai
 }
 
 async function payWithWechat(order: string, orderNumber: string | undefined, waitForResult: WaitForResult): Promise<PayResult> {
-  const { ghId = '', cashierUrl = '' } = parseJsonFields(order, { ghId: 'text', cashierUrl: 'text' }) ?? {}
+  const { ghId = '', cashierUrl = '' } = parseFieldsFromJson(order, { ghId: 'text', cashierUrl: 'text' }) ?? {}
   // The server may report the result before the user returns from the payment app.
   let earlyResult: boolean | undefined
   const stop = onPaymentResult('wxpay', orderNumber, isPaid => earlyResult = isPaid)
-  const { outcome } = await payByWechat(ghId, cashierUrl)
+  const { outcome } = await openWechatPayment(ghId, cashierUrl)
   stop()
   if (outcome === 'missing')
     return createStartFailure('wxpay')
@@ -124,7 +124,7 @@ export interface GoPayOptions {
  * Returns the number with which the server can be asked for an order's payment state; undefined if the order has none.
  */
 export const orderNumberOf = (channel: PaymentMethod, { data, mvrxOrderNo }: OrderReply): string | undefined =>
-  mvrxOrderNo || (channel === 'fastpay' ? parseJsonFields(data, { mvrxOrderNo: 'text' })?.mvrxOrderNo : undefined)
+  mvrxOrderNo || (channel === 'fastpay' ? parseFieldsFromJson(data, { mvrxOrderNo: 'text' })?.mvrxOrderNo : undefined)
 
 /**
  * Lets the user pay an order that the server has created, with the chosen payment method: in a payment app, or by card
@@ -144,7 +144,7 @@ export function go_pay(channel: PaymentMethod, order: OrderReply, { confirm, has
       ? await payWithAlipay(data, number, waitForResult)
       : channel === 'wxpay' ? await payWithWechat(data, number, waitForResult) : await payWithCard(data, confirm, waitForResult)
     if (number && result.code === 200)
-      hasLeft?.() ? reportPaymentOutcome(number, true) : removePendingOrder(number)
+      hasLeft?.() ? settlePendingOrder(number, true) : removePendingOrder(number)
     return result
   })
 }

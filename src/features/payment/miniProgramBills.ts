@@ -15,6 +15,10 @@ const PROGRAMS = { [PAYMENT_SPECIES.hotel]: MINI_PROGRAMS.hotel, [PAYMENT_SPECIE
 
 const isMiniProgramPurchase = (species: number): species is keyof typeof CREATE_ORDER => species in CREATE_ORDER
 
+/**
+ * Converts the data of a purchase in a mini program to what the payment page needs. The order is created only when the
+ * user has chosen a payment method there.
+ */
 export const toMiniProgramBill = (species: keyof typeof CREATE_ORDER, orderData: Record<string, unknown>): Pick<Bill, 'order'> =>
   ({ order: paymentType => CREATE_ORDER[species]({ ...orderData, paymentType }) })
 

@@ -66,10 +66,10 @@ export async function fetchPaymentState(orderNumber: string): Promise<State | un
 export type OrderPaymentResult = 'paid' | 'failed' | 'waiting' | 'unknown'
 
 /**
- * Whether an earlier order for the same purchase has been paid without the app noticing. Ask this before creating
- * another order, so that nobody pays twice.
+ * Whether an earlier order for the same purchase has been paid without the app noticing. Check this before creating
+ * another order, so that nobody pays twice. `what` identifies the purchase, as in `Bill`.
  */
-export async function wasPaidMeanwhile(what?: string): Promise<boolean> {
+export async function wasEarlierOrderPaid(what?: string): Promise<boolean> {
   const orderNumber = what && latestOrders.get(what)
   if (!orderNumber || !pendingOrders().includes(orderNumber) || await fetchPaymentState(orderNumber) !== 'paid')
     return false
@@ -81,7 +81,7 @@ export async function wasPaidMeanwhile(what?: string): Promise<boolean> {
  * Reports the final result of an order whose page no longer waits for it: tells the user about a success, updates pages
  * that display the order, and stops checking it.
  */
-export function reportPaymentOutcome(mvrxOrderNo: string, isPaid: boolean): void {
+export function settlePendingOrder(mvrxOrderNo: string, isPaid: boolean): void {
   removePendingOrder(mvrxOrderNo)
   if (isPaid)
     hint_text('支付成功', 'success')
@@ -141,7 +141,7 @@ async function checkPendingOrders(): Promise<void> {
       if (state === 'unknown')
         removePendingOrder(mvrxOrderNo)
       else
-        reportPaymentOutcome(mvrxOrderNo, state === 'paid')
+        settlePendingOrder(mvrxOrderNo, state === 'paid')
     }
   }
   finally {

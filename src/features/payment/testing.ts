@@ -1,6 +1,6 @@
 import type { ConfirmCardPayment } from './goPay'
-import type { RawResponse } from '@/api/sendFiles'
 import type { HttpRequest } from '@/api/sendHttpRequest'
+import type { RawResponse } from '@/api/sendMultipartRequest'
 import type { PaymentAppResult } from '@/platform/paymentApps'
 import type { PaymentMethod } from '@/wire/bank'
 import type { SocketPacket } from '@/wire/packet'
@@ -116,8 +116,8 @@ export class Payer {
       return { sendHttpRequest: (request: HttpRequest) => isClosed ? never : unlessEnded(sendHttpRequest(request)) }
     })
     vi.doMock('@/platform/paymentApps', () => ({
-      payByAlipay: (order: string) => unlessClosed(new URLSearchParams(order).get('order')!),
-      payByWechat: async (_: string, page: string) => ({ outcome: (await unlessClosed(page.split('order=')[1])).outcome === 'left' ? 'left' : 'paid' }),
+      openAlipayPayment: (order: string) => unlessClosed(new URLSearchParams(order).get('order')!),
+      openWechatPayment: async (_: string, page: string) => ({ outcome: (await unlessClosed(page.split('order=')[1])).outcome === 'left' ? 'left' : 'paid' }),
     }))
     this.app = await load()
     this.app.pinia.setActivePinia(this.app.pinia.createPinia())

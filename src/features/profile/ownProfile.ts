@@ -1,7 +1,7 @@
 import type { CurrentUser } from '@/wire/user'
 import { isNoResponseError } from '@/api/client'
 import { uploadFile } from '@/api/file'
-import { toggleToState } from '@/api/toggleToState'
+import { setStateByToggling } from '@/api/setStateByToggling'
 import { editGender, editMotto, editName, setFriendVerify, setGroupAdd, setPhoneAdd } from '@/api/user'
 import { createQueue } from '@/common/flow/createQueue'
 import { siteinfo } from '@/config/siteinfo'
@@ -11,7 +11,6 @@ import { reloadAvatar } from '@/store/avatars'
 import { useUser } from '@/store/user'
 
 /** Applies a change of the user's profile on this device once the server has saved it. */
-
 async function saveProfileChange(changed: Partial<CurrentUser>, saving: Promise<unknown>): Promise<void> {
   try {
     await saving
@@ -24,6 +23,7 @@ async function saveProfileChange(changed: Partial<CurrentUser>, saving: Promise<
   }
   storeOwnProfileChange(changed)
 }
+
 export const saveName = (name: string) => saveProfileChange({ name }, editName(name))
 export const saveMotto = (motto: string) => saveProfileChange({ motto }, editMotto(motto))
 export const saveGender = (gender: number) => saveProfileChange({ gender }, editGender(gender))
@@ -55,7 +55,7 @@ export const setFriendRequestWayAllowed = (way: FriendRequestWay, isAllowed: boo
   const current = await get_userInfo(false)
   if (isWanted(current))
     return
-  await toggleToState(`way ${way}`, {
+  await setStateByToggling(`way ${way}`, {
     async toggle() {
       await TOGGLE_WAY[way]()
       return get_userInfo().catch(() => {

@@ -82,18 +82,18 @@ async function writeEntries(broadcast: ScheduledBroadcast): Promise<void> {
 const enqueue = createQueue()
 
 /** Deletes a scheduled broadcast's reminders from the calendar. */
-export const removeReminders = (id: number): Promise<void> => enqueue(() => deleteEntries(id))
+export const removeBroadcastReminders = (id: number): Promise<void> => enqueue(() => deleteEntries(id))
 
 /**
  * Writes a reminder into the calendar for each future date of a scheduled broadcast, 15 minutes before it starts.
  * Deletes the earlier entries.
  */
-export const replaceReminders = (broadcast: ScheduledBroadcast): Promise<void> => enqueue(() => writeEntries(broadcast))
+export const replaceBroadcastReminders = (broadcast: ScheduledBroadcast): Promise<void> => enqueue(() => writeEntries(broadcast))
 
 /** Adds a scheduled broadcast's reminders to the calendar. If that fails, shows a message and returns false. */
-export async function addReminders(broadcast: ScheduledBroadcast): Promise<boolean> {
+export async function addBroadcastReminders(broadcast: ScheduledBroadcast): Promise<boolean> {
   try {
-    await replaceReminders(broadcast)
+    await replaceBroadcastReminders(broadcast)
     return true
   }
   catch (error) {

@@ -2,7 +2,7 @@ import type { OrderTab } from '@/api/shop/order'
 import type { CountedPage, PageRequest } from '@/frame/pager'
 import type { ShopOrder } from '@/wire/shop'
 import { orderList } from '@/api/shop/order'
-import { createNumberedPageLoader } from '@/frame/cursorPaging'
+import { createCursorPageLoader } from '@/frame/cursorPaging'
 
 export const ORDERS_PER_PAGE = 10
 
@@ -13,7 +13,7 @@ const matchesKeyword = (word: string) => ({ productName, shopName, orderSn }: Sh
  * filters its lists, so the orders are filtered here, too, and more are requested until a page is full.
  */
 export function createOrderLoader(type: OrderTab, isIncluded: (order: ShopOrder) => boolean) {
-  const pageAt = createNumberedPageLoader(async (from: number = 1, keyword: string) => {
+  const pageAt = createCursorPageLoader(async (from: number = 1, keyword: string) => {
     const page: Required<CountedPage<ShopOrder>> = { content: [], totalElements: Infinity }
     let next = from
     while (page.content.length < ORDERS_PER_PAGE && page.totalElements) {

@@ -46,7 +46,8 @@ export const trainPaymentAmountOf = ({ changePay, changePayAmount, totalAmount }
   changePay === TICKET_CHANGE_STATE.none ? totalAmount : changePayAmount ?? totalAmount
 
 const STATES_WITHOUT_PAYMENT: readonly number[] = [TRAIN_ORDER_STATUS.holding, TRAIN_ORDER_STATUS.unpaid, TRAIN_ORDER_STATUS.failed, TRAIN_ORDER_STATUS.cancelled]
-export const hasPaymentDetails = ({ orderStatus }: TrainOrder): boolean => !STATES_WITHOUT_PAYMENT.includes(orderStatus)
+/** Whether the user has paid an order, even if the money was refunded later. */
+export const wasTrainOrderPaid = ({ orderStatus }: TrainOrder): boolean => !STATES_WITHOUT_PAYMENT.includes(orderStatus)
 
 /** Returns the colour for a ticket's state, judged by words in its text: the railway provides no code for it. */
 export function ticketStateColour(name: string): string {

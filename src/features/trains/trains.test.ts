@@ -4,21 +4,21 @@ import { beforeEach, expect, it, vi } from 'vitest'
 import { effectScope, ref } from 'vue'
 import { getUserCouponList } from '@/api/coupon'
 import { queryLeftTicket } from '@/api/trains'
-import { parse } from '@/common/schema'
+import { tryParse } from '@/common/schema'
 import { trainListing, trainOrder } from '@/wire/trains'
 import { calculateOrderTotal } from '@/wire/trainTicketRules'
 import { describeTrainOrderState, trainPaymentAmountOf } from './orderState'
 import { formatCountdown, formatDurationBetween, formatRunTime, formatTicketsLeft } from './trainTimes'
 import { useCoupons } from './useCoupons'
 import { useSeatChoice } from './useSeatChoice'
-import { useTrainList } from './useTrainList'
+import { useTrainSearch } from './useTrainSearch'
 
 vi.mock('@/api/trains', () => ({ queryLeftTicket: vi.fn() }))
 vi.mock('@/api/coupon', () => ({ getUserCouponList: vi.fn() }))
 
 beforeEach(() => void vi.mocked(queryLeftTicket).mockReset())
 
-const train = (fields: object = {}) => parse(trainListing, {
+const train = (fields: object = {}) => tryParse(trainListing, {
   fromDateTime: '2027-01-02 06:00:00',
   toDateTime: '2027-01-02 09:00:00',
   isSupportChooseSeat: true,
@@ -33,7 +33,7 @@ const train = (fields: object = {}) => parse(trainListing, {
 it('shows the trains of the last requested day, whichever response arrives first', async () => {
   const answers: ((trains: TrainListing[]) => void)[] = []
   vi.mocked(queryLeftTicket).mockImplementation(() => new Promise(resolve => answers.push(resolve)))
-  const { value, restart } = effectScope().run(() => useTrainList(() => ({ fromStation: '', toStation: '', fromDate: '', trainType: '' })))!
+  const { value, restart } = effectScope().run(() => useTrainSearch(() => ({ fromStation: '', toStation: '', fromDate: '', trainType: '' })))!
   const [first, second] = [restart(), restart()]
   const [today, tomorrow] = [train({ trainCode: 'G1' }), train({ trainCode: 'G2' })]
   answers[1]([tomorrow])
@@ -98,7 +98,7 @@ it('calculates totals to the cent and never below zero', () => {
 })
 
 it('reads the state of orders with and without a ticket change', () => {
-  const order = (fields: object) => parse(trainOrder, { orderNo: 'T1', totalAmount: 121, ...fields })!
+  const order = (fields: object) => tryParse(trainOrder, { orderNo: 'T1', totalAmount: 121, ...fields })!
   expect(order({ orderStatus: 2 }).changePay).toBe(4)
   expect(describeTrainOrderState(order({ orderStatus: '2' }))).toMatchObject({ title: '待支付', hasCountdown: true })
   expect(describeTrainOrderState(order({ orderStatus: 8, changePay: 0 })).title).toBe('改签占座中99%')

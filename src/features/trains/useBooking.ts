@@ -4,7 +4,7 @@ import Big from 'big.js'
 import { computed, reactive, ref, shallowRef, watch } from 'vue'
 import { isRefusedWith } from '@/api/client'
 import { createTrainOrder, serviceCharge } from '@/api/trains'
-import { persistForm } from '@/frame/fields/persistForm'
+import { persistFormUntilClosed } from '@/frame/fields/persistFormUntilClosed'
 import { jump_url, openPageForResult } from '@/frame/navigation'
 import { confirm, hint_text, withLoadingMask } from '@/frame/overlays'
 import { createPageGuard } from '@/frame/pageGuard'
@@ -15,7 +15,7 @@ export function usePassengersAndContact() {
   const passengers = shallowRef<FrequentPassenger[]>([])
   const contactName = ref('')
   const contactMobile = ref('')
-  persistForm(reactive({ contactName, contactMobile }))
+  persistFormUntilClosed(reactive({ contactName, contactMobile }))
 
   return {
     passengers,
@@ -76,8 +76,8 @@ export function showFirstMissingField(...missing: (string | undefined)[]): boole
 }
 
 /**
- * Creates a train ticket order once `ready` has resolved. If the user still has an unpaid order, offers to open that
- * one instead.
+ * `place` creates a train ticket order once `ready` has resolved, and returns whether it did. The user pays it later,
+ * on the order's page. If there's still an unpaid order, offers to open that one instead.
  */
 export function useCreateTrainOrder(ready: () => Promise<unknown>) {
   /** The number of the created order; empty before */

@@ -5,8 +5,8 @@ import { postToExternalUrl } from '@/platform/postToExternalUrl'
 const NOT_FOUND = 404
 
 /**
- * Sends a message to a web address on another server, only once, and returns the response. Phones send it directly.
- * Browsers often can't, so `relay` sends it through this app's server, if that server supports it.
+ * Sends a message to the webhook of a group robot or an official account, only once, and returns the response. Phones
+ * send it directly. Browsers often can't, so `relay` sends it through this app's server, if that server supports it.
  */
 export async function sendToWebhook(address: string, message: object, relay: () => Promise<unknown>): Promise<unknown> {
   if (!isNativeApp) {

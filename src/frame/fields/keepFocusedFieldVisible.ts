@@ -44,6 +44,10 @@ function adjustPage() {
     scrollToField()
 }
 
+/**
+ * From now on, moves or scrolls the page whenever the keyboard would cover the focused field. Called once, when the app
+ * starts.
+ */
 export function keepFocusedFieldVisible(): void {
   watch(keyboardHeight, adjustPage, { flush: 'post' })
   document.addEventListener('focusin', adjustPage)

@@ -1,6 +1,6 @@
 import { beforeEach, expect, it, vi } from 'vitest'
 import { get_current_pages, jump_url, openPageForResult } from '../navigation'
-import { back, inactiveTabs, markReadyAndRunHooks, navigate, openInitialPages, pages, runBackHandlers, setIsAppInFront, setNavigationGuard, topPage } from './stack'
+import { back, inactiveTabs, markReadyAndRunHooks, navigate, openInitialPages, pages, runBackGuards, setIsAppInFront, setNavigationGuard, topPage } from './stack'
 
 const open = () => pages.map(page => page.route.path)
 
@@ -63,8 +63,8 @@ it('lets guards cancel navigation and pages refuse to close', () => {
   setNavigationGuard(() => false)
   expect([navigate('navigateTo', '/pages/search/index'), navigate('switchTab', '/pages/index/center'), back()]).toEqual([false, false, false])
   setNavigationGuard(() => true)
-  topPage()!.backHandlers.push(() => false)
-  expect(runBackHandlers()).toBe(false)
+  topPage()!.backGuards.push(() => false)
+  expect(runBackGuards()).toBe(false)
   expect(back()).toBe(true)
   expect(back()).toBe(false)
 })

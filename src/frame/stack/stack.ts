@@ -9,7 +9,7 @@ export type Hook = 'show' | 'hide' | 'ready' | 'unload' | 'reachBottom' | 'pullD
  * Runs before the user goes back from a page; returning false keeps the page open. `byArrow` is true if the user has
  * tapped the arrow in the title bar, which means leaving the page, not just closing a menu.
  */
-export type BackHandler = (byArrow: boolean) => boolean | void
+export type BackGuard = (byArrow: boolean) => boolean | void
 
 export interface OpenPage {
   key: number
@@ -26,7 +26,7 @@ export interface OpenPage {
   /** Whether the page was opened by a URL in the address bar, which any website can link to, instead of a tap */
   byLink?: boolean
   hooks: Record<Hook, Set<() => unknown>>
-  backHandlers: BackHandler[]
+  backGuards: BackGuard[]
   /** Whether the page's component has been loaded and mounted */
   ready: boolean
   /** Whether the page is on top and the app in front, so that its show hooks have run and its hide hooks haven't */
@@ -97,7 +97,7 @@ export function runPageHook(page: OpenPage, hook: Hook, listeners = [...page.hoo
  * When another page gets on top, or the app changes between front and background: runs the hide hooks of the page that
  * was displayed and the show hooks of the one that is displayed now.
  */
-export function updateVisiblePage(): void {
+export function runShowAndHideHooks(): void {
   const top = isAppInFront.value ? topPage() : undefined
   for (const page of [...inactiveTabs, ...pages]) {
     if (page.isShown && page !== top) {
@@ -114,13 +114,13 @@ export function updateVisiblePage(): void {
 /** Marks a page as mounted and runs its hooks for being shown and being ready. */
 export function markReadyAndRunHooks(page: OpenPage): void {
   page.ready = true
-  updateVisiblePage()
+  runShowAndHideHooks()
   runPageHook(page, 'ready')
 }
 
 export function setIsAppInFront(isInFront: boolean): void {
   isAppInFront.value = isInFront
-  updateVisiblePage()
+  runShowAndHideHooks()
 }
 
 function createPage(route: PageRoute, url: string, options: OpenOptions): OpenPage {
@@ -133,7 +133,7 @@ function createPage(route: PageRoute, url: string, options: OpenOptions): OpenPa
     onResult: options.onResult,
     byLink: options.byLink,
     hooks: { show: new Set(), hide: new Set(), ready: new Set(), unload: new Set(), reachBottom: new Set(), pullDown: new Set() },
-    backHandlers: [],
+    backGuards: [],
     ready: false,
     isShown: false,
     cancelledWaits: 0,
@@ -183,7 +183,7 @@ export function navigate(method: Exclude<Navigation, 'navigateBack'>, address: s
       endPages(closing)
     }
   }
-  updateVisiblePage()
+  runShowAndHideHooks()
   return true
 }
 
@@ -203,26 +203,26 @@ export function back(steps = 1): boolean {
   if (closing < 1 || !navigationGuard({ method: 'navigateBack' }))
     return false
   endPages(pages.splice(-closing))
-  updateVisiblePage()
+  runShowAndHideHooks()
   return true
 }
 
 /** Closes a page, even if others cover it, but never the first page of the stack. */
-export function closePage(page: OpenPage): void {
+export function removePageFromStack(page: OpenPage): void {
   const index = pages.indexOf(page)
   if (index < 1)
     return
   endPages(pages.splice(index, 1))
-  updateVisiblePage()
+  runShowAndHideHooks()
 }
 
 /**
- * Runs the back handlers of the top page, which may close a menu or ask the user. Returns false if one of them keeps
- * the page open; doesn't close the page itself.
+ * Runs the back guards of the top page, which may close a menu or ask the user. Returns false if one of them keeps the
+ * page open; doesn't close the page itself.
  */
-export function runBackHandlers(byArrow = false): boolean {
+export function runBackGuards(byArrow = false): boolean {
   const top = topPage()
-  return !top || [...top.backHandlers].reverse().every(handler => handler(byArrow) !== false)
+  return !top || [...top.backGuards].reverse().every(guard => guard(byArrow) !== false)
 }
 
 /**

@@ -2,13 +2,13 @@ import type { Recall } from '@/data/messages/receive'
 import type { OfflineMessages } from '@/wire/message'
 import type { SocketPacket } from '@/wire/packet'
 import { sameId } from '@/common/ids'
-import { parseJsonFields } from '@/common/schema'
+import { parseFieldsFromJson } from '@/common/schema'
 import { serverNow, updateServerTimeFromPacket } from '@/common/time/serverTime'
 import { chatType, formatChatKey } from '@/data/chats/chatKey'
 import { filterUnhandledPackets, findUnhandledPackets, markPacketsHandled } from '@/data/messages/inbox'
 import { packetDefinitionOf } from '@/wire/packets'
 import { hasValidOrNoId, normalisePacket } from '../connection/normalisePacket'
-import { featureHandlers, needsNotification, updateNotification } from '../featureHandlers'
+import { featureHandlers, needsNotification, showOrRemoveNotification } from '../featureHandlers'
 import { handlePackets } from '../handling/handlePackets'
 import { findRecalls, isRecall, matchesRecall } from '../handling/recalls'
 import { persistPackets, usesMessageQueue } from '../handling/unhandled'
@@ -28,7 +28,7 @@ function isOutdated(packet: SocketPacket): boolean {
   if (later === 'missedCall')
     return !sameId(packet.state, 0)
   if (later === 'outcome')
-    return !parseJsonFields(packet.content, { text: 'name' })?.text
+    return !parseFieldsFromJson(packet.content, { text: 'name' })?.text
   return later !== undefined || (to !== 'chats' && to !== 'events')
 }
 
@@ -68,7 +68,7 @@ function showNotifications(packets: SocketPacket[], recalls: Recall[]): void {
     latest.set(chat, packet)
   }
   // A recalled message may still have its notification on the screen: the recall removes it.
-  ;[...packets.filter(isRecall), ...[...latest.values()].slice(-MAX_NOTIFICATIONS)].forEach(updateNotification)
+  ;[...packets.filter(isRecall), ...[...latest.values()].slice(-MAX_NOTIFICATIONS)].forEach(showOrRemoveNotification)
 }
 
 async function handleBatch(packets: SocketPacket[], backlogRecalls: SocketPacket[]): Promise<void> {

@@ -2,7 +2,7 @@ import type { OfflineMessages } from '@/wire/message'
 import { ApiError, isRefusal } from '@/api/client'
 import { getOffline } from '@/api/message'
 import { clearaction } from '@/data/messages/messages'
-import { waitForConnection } from '../connection/connection'
+import { waitForFirstConnection } from '../connection/connection'
 import { finishCatchingUp, markCatchingUp } from '../handling/unhandled'
 import { getSessionSignal, hasSessionEnded, withTimeoutOrSignOut } from '../queues'
 import { BACKLOG_BATCH_SIZE, filterMessage } from './backlog'
@@ -40,7 +40,7 @@ let retryTimer: ReturnType<typeof setTimeout> | undefined
 
 async function runCatchUp(): Promise<void> {
   // Connect first: later packets arrive over the connection, so the backlog needs to be fetched only once.
-  await withTimeoutOrSignOut(waitForConnection(), CONNECTION_TIMEOUT_MS).catch(() => {})
+  await withTimeoutOrSignOut(waitForFirstConnection(), CONNECTION_TIMEOUT_MS).catch(() => {})
   let after: number | undefined
   do {
     mustFetchAgain = false

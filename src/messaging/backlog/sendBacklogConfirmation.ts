@@ -1,7 +1,7 @@
 import type { SocketPacket } from '@/wire/packet'
 import { isRefusal } from '@/api/client'
 import { receivedAll } from '@/api/message'
-import { waitForNetworkOrTimeout } from '@/frame/waitForNetwork'
+import { waitForRetryDelayOrNetwork } from '@/frame/waitForRetryDelayOrNetwork'
 import { createPacketMatcher } from '@/wire/packets'
 import { signOutDisabledAccount } from '../connection/forcedSignOut'
 import { isPacketConfirmed, markPacketsConfirmed, sendPacketConfirmation, unmarkPacketsConfirmed } from '../connection/packetConfirmation'
@@ -24,7 +24,7 @@ async function retryUntilAnswered(sendRequest: () => Promise<unknown>, signal: A
       if (isRefusal(error))
         return false
     }
-    await waitForNetworkOrTimeout(delay)
+    await waitForRetryDelayOrNetwork(delay)
   }
   return true
 }

@@ -16,9 +16,13 @@ export function closeConnection(): void {
   client = undefined
 }
 
-/** Resolves once the connection has been established, or at once if none was opened. */
-export const waitForConnection = async () => client?.getState()
+/**
+ * Resolves when the connection has been established for the first time. Resolves at once if that has happened, even if
+ * the connection is lost now, or if none was opened.
+ */
+export const waitForFirstConnection = async () => client?.getState()
 
+/** Sends a message over the connection. Without a connection, the message is dropped. */
 export const sendToServer = (message: ClientMessage) => client?.send(message)
 
 /** Reconnects after a change of network. */

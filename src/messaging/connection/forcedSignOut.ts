@@ -1,5 +1,5 @@
 import type { SocketPacket } from '@/wire/packet'
-import { formatTime } from '@/common/time/time'
+import { formatDate } from '@/common/time/time'
 import { showAlert } from '@/frame/overlays'
 import { openWelcomePage, remove_user, remove_user_no } from '@/session/signOut'
 import { useUser } from '@/store/user'
@@ -11,7 +11,7 @@ export async function signOutAfterOtherSignIn({ timestamp, content }: SocketPack
   // Prevents reconnecting: the server has closed the connection and would refuse another one.
   closeConnection()
   await remove_user_no()
-  const time = formatTime(timestamp, 'yyyy-mm-dd hh:MM:ss')
+  const time = formatDate(timestamp, 'yyyy-mm-dd hh:MM:ss')
   await showAlert(`您的账号${time}在另外一台设备${content}上登录了，如果不是你本人操作，您的密码已经泄露，请及时修改密码`, TITLE)
   if (!useUser().token)
     openWelcomePage()

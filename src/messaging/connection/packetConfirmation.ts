@@ -11,13 +11,16 @@ const TIMEOUT_MS = 200
 const RETRY_DELAY_MS = 15_000
 
 const keyOf = ({ id, action }: SocketPacket) => `${id} ${action}`
-/** Packets that were confirmed to the server, or are being confirmed. Redeliveries of them are ignored. */
+/**
+ * Packets that were confirmed to the server since messaging started, or are being confirmed. Redeliveries of them are
+ * ignored.
+ */
 const confirmedKeys = new Set<string>()
 export const isPacketConfirmed = (packet: SocketPacket): boolean => confirmedKeys.has(keyOf(packet))
 export const markPacketsConfirmed = (packets: SocketPacket[]): void => packets.forEach(packet => packet.id && confirmedKeys.add(keyOf(packet)))
 /** Call it when the server refused a confirmation, so that redelivered packets are handled and confirmed again. */
 export const unmarkPacketsConfirmed = (packets: SocketPacket[]): void => packets.forEach(packet => confirmedKeys.delete(keyOf(packet)))
-export const clearConfirmedPackets = (): void => confirmedKeys.clear()
+export const clearConfirmationMarks = (): void => confirmedKeys.clear()
 
 /** Confirms a packet to the server, over the connection or by a request. Transient packets need no confirmation. */
 export async function sendPacketConfirmation({ id, action }: SocketPacket): Promise<void> {

@@ -14,6 +14,7 @@ function updateBlockedBy({ sender }: SocketPacket, change: (others: number[], pl
   setItemOwnedBy('blacklistedList', user.id, others)
 }
 
+/** Saves that the sender has blocked the user, and deletes the sender's moments and comments from this device. */
 export async function onBlockedByUser(packet: SocketPacket): Promise<void> {
   updateBlockedBy(packet, (others, place) => place < 0 && others.push(Number(packet.sender)))
   await deleteUserMomentsAndComments(packet.sender)

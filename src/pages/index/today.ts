@@ -1,7 +1,7 @@
 import type { Ref } from 'vue'
 import { ref } from 'vue'
 import { serverNow } from '@/common/time/serverTime'
-import { formatTime } from '@/common/time/time'
+import { formatDate } from '@/common/time/time'
 import { usePage } from '@/frame/page'
 
 const SECOND_MS = 1000
@@ -13,7 +13,7 @@ export function useToday(): Readonly<Ref<string>> {
   let stop = () => {}
 
   function update() {
-    today.value = formatTime()
+    today.value = formatDate()
     stop()
     const now = serverNow()
     stop = page.after(new Date(now).setHours(24, 0, 0, 0) - now + SECOND_MS, update)

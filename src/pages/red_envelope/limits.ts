@@ -35,8 +35,8 @@ interface Warning {
 }
 
 /**
- * Returns the message and the field of the first limit that the form exceeds. As long as no count is entered, any total
- * exceeds the maximum per share.
+ * Returns the message and the field of the first limit that the form exceeds. The total may be at most the maximum per
+ * share times the number of shares, so any total exceeds it until that number is entered.
  */
 export function findExceededLimit(typed: RedPacketForm): Warning | undefined {
   const count = Number(typed.count) || 0

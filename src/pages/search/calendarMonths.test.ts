@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest'
-import { createMonthsWithMessages } from './calendarMonths'
+import { createMonthsContaining } from './calendarMonths'
 
-const drawn = (days: string[]) => createMonthsWithMessages(days).map(({ name, weeks }) => [name, ...weeks.map(week => week.map(day => day?.day ?? '.').join(' '))])
+const drawn = (days: string[]) => createMonthsContaining(days).map(({ name, weeks }) => [name, ...weeks.map(week => week.map(day => day?.day ?? '.').join(' '))])
 
 it('creates a calendar page for each month with messages, skipping empty months', () => {
   expect(drawn(['2026-05-20', '2026-03-05']).map(([name]) => name)).toEqual(['2026年03月', '2026年05月'])

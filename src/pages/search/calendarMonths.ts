@@ -33,6 +33,6 @@ function createMonth(key: string): CalendarMonth {
 }
 
 /** Returns a calendar for each month in which at least one of these days lies, oldest month first. */
-export function createMonthsWithMessages(days: readonly string[]): CalendarMonth[] {
+export function createMonthsContaining(days: readonly string[]): CalendarMonth[] {
   return [...new Set(days.map(day => day.slice(0, 7)))].sort().map(createMonth)
 }

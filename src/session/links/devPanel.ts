@@ -13,8 +13,8 @@ export function handleDevPanelCommands(): void {
   onDevPanelMessage('signIn', ({ token, user }) => {
     setItem('accessToken', token)
     setItem('user', user as CurrentUser)
-    // Removes the page from the URL before reloading. Setting `location.hash` would start a navigation, which cancels
-    // the reload.
+    // Removes the open page from the URL, so that the app starts with the chat tab after the reload. Setting
+    // `location.hash` instead would start a navigation, which cancels the reload.
     history.replaceState(history.state, '', location.pathname)
     location.reload()
   })

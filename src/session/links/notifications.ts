@@ -1,5 +1,5 @@
 import type { NotificationPayload } from '@/platform/notifications'
-import { parseJsonFields } from '@/common/schema'
+import { parseFieldsFromJson } from '@/common/schema'
 import { createChatKey, getOpenChat, isSameChat } from '@/data/chats/chatKey'
 import { jump_url } from '@/frame/navigation'
 import { clearNotifications, onNotificationTap } from '@/platform/notifications'
@@ -16,7 +16,7 @@ const OPEN_DELAY_MS = 1500
  */
 export function parseNotificationPayload(given: unknown): NotificationPayload | undefined {
   let payload = given
-  if (typeof given === 'string' && !parseJsonFields(given, {})) {
+  if (typeof given === 'string' && !parseFieldsFromJson(given, {})) {
     try {
       payload = JSON.parse(given.startsWith('"') ? given : `"${given}"`)
     }
@@ -24,7 +24,7 @@ export function parseNotificationPayload(given: unknown): NotificationPayload | 
       return undefined
     }
   }
-  const { type, id } = parseJsonFields(payload, { type: 'text', id: 'text' }) ?? {}
+  const { type, id } = parseFieldsFromJson(payload, { type: 'text', id: 'text' }) ?? {}
   return type && id ? { type, id } : undefined
 }
 

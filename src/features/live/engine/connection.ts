@@ -15,9 +15,9 @@ export interface RoomEngineListener {
 
 /**
  * Opens this device's connection to the live room server for one live session: reports the user's presence and receives
- * the room's events.
+ * the room's events. Sound and picture have their own connections.
  */
-export function connectToLiveRoomServer({ received, connected }: RoomEngineListener): { send: (message: LiveClientMessage) => void, close: () => void } {
+export function openLiveRoomSocket({ received, connected }: RoomEngineListener): { send: (message: LiveClientMessage) => void, close: () => void } {
   const { token } = useUser()
   const url = `${siteinfo.baseUrl.replace(/^http/, 'ws')}/live`
   const client = new ImSocketClient({ url, token, onBound: connected, onRefused: () => emitAppEvent('tokenRefused', token) })

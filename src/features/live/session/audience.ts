@@ -6,7 +6,7 @@ import { getAudienceList, getImUserInfo, getRoomGiftTotal, userGive, userGiveGif
 import { get_encryption } from '@/common/account/encryption'
 import { ignoreOutdatedResponses } from '@/common/flow/ignoreOutdatedResponses'
 import { sameId } from '@/common/ids'
-import { parse } from '@/common/schema'
+import { tryParse } from '@/common/schema'
 import { setFollowed } from '@/features/dynamics/follow'
 import { toast } from '@/frame/overlays'
 import { getAvatar } from '@/store/avatars'
@@ -42,7 +42,7 @@ export function createAudienceActivity(context: LiveSessionContext, chat: RoomCh
   }
 
   function onEnteredOrLeft({ action, content, sender }: SocketPacket) {
-    const news = parse(audiencePacket, content)
+    const news = tryParse(audiencePacket, content)
     if (!news || news.roomId !== id)
       return
     const { username, name, grade, isSuperUser: isSuper } = news
@@ -56,7 +56,7 @@ export function createAudienceActivity(context: LiveSessionContext, chat: RoomCh
   }
 
   function onWelcome(content: unknown) {
-    const news = parse(welcomePacket, content)
+    const news = tryParse(welcomePacket, content)
     if (!news || (news.roomId !== undefined && news.roomId !== id))
       return
     state.isManager = news.isManage
@@ -66,7 +66,7 @@ export function createAudienceActivity(context: LiveSessionContext, chat: RoomCh
   }
 
   function onGift({ sender, content }: SocketPacket) {
-    const news = parse(giftPacket, content)
+    const news = tryParse(giftPacket, content)
     if (!news || news.roomId !== id)
       return
     const { username, giftNum, giftId, grade } = news
@@ -77,7 +77,7 @@ export function createAudienceActivity(context: LiveSessionContext, chat: RoomCh
   }
 
   function onManagerChange(content: unknown) {
-    const news = parse(managerPacket, content)
+    const news = tryParse(managerPacket, content)
     if (!news || (news.roomId !== undefined && news.roomId !== id))
       return
     state.isManager = news.flag
@@ -149,7 +149,7 @@ export function createAudienceActivity(context: LiveSessionContext, chat: RoomCh
       else if (sameId(sender, id) && sameId(action, ACTION.liveManagers))
         onManagerChange(content)
       else if (sameId(sender, id) && sameId(action, ACTION.liveLikes))
-        applyLikeCount(parse(likePacket, content)?.giveNum ?? 0)
+        applyLikeCount(tryParse(likePacket, content)?.giveNum ?? 0)
     },
   }
 }

@@ -8,8 +8,8 @@ import { toast } from '@/frame/overlays'
 import { getAvatar } from '@/store/avatars'
 import { LIVE_ROOM_HEARTBEAT_MS } from '@/wire/roomEngine'
 import { LiveDevices } from '../devices'
-import { endOwnBroadcast } from '../endOwnBroadcast'
-import { connectToLiveRoomServer } from '../engine/connection'
+import { endBroadcastOnServer } from '../endBroadcastOnServer'
+import { openLiveRoomSocket } from '../engine/connection'
 import { gifts, loadGiftsAndAccount } from '../gifts'
 import { createAudienceActivity } from './audience'
 import { createRoomChat } from './chat'
@@ -51,7 +51,7 @@ export function joinLiveRoom(id: number, { isHidden, devices = new LiveDevices()
   const name = me.name || '匿名用户'
   const ownPresence = () => ({ roomId: String(id), name, grade: gifts.account?.grade ?? 0, isHiding: isHidden === undefined ? undefined : String(Number(isHidden)) })
 
-  const connection = connectToLiveRoomServer({
+  const connection = openLiveRoomSocket({
     received: message => message.roomId === id && isOpen() && receive(message),
     connected() {
       if (isOpen() && !isAnchor)
@@ -81,7 +81,7 @@ export function joinLiveRoom(id: number, { isHidden, devices = new LiveDevices()
       sendPresence({ type: 2, data: ownPresence() })
     // An anchor who leaves must also end the room: otherwise it would stay live without its anchor.
     else if (reason.by === 'user' && !isEnding)
-      endOwnBroadcast(state.info?.roomCode, true).catch(error => console.debug('end', error))
+      endBroadcastOnServer(state.info?.roomCode, true).catch(error => console.debug('end', error))
     state.end = reason
     state.phase = reason.by === 'user' || reason.by === 'elsewhere' || reason.by === 'anchor' ? 'left' : 'ended'
     stopListening.forEach(stop => stop())
@@ -107,7 +107,7 @@ export function joinLiveRoom(id: number, { isHidden, devices = new LiveDevices()
       return
     toast('您的直播已被结束')
     stopPublishing()
-    const figures = await endOwnBroadcast(state.info?.roomCode, true).catch(() => undefined)
+    const figures = await endBroadcastOnServer(state.info?.roomCode, true).catch(() => undefined)
     end({ by: 'anchor', figures })
   }
 

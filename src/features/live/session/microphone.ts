@@ -2,7 +2,7 @@ import type { RoomChat } from './chat'
 import type { LiveSessionContext } from './context'
 import { shallowRef, watch, watchEffect } from 'vue'
 import { createQueue } from '@/common/flow/createQueue'
-import { ensureDeviceOpened } from '@/features/media/deviceErrors'
+import { toastIfDeviceNotOpened } from '@/features/media/deviceErrors'
 import { toast } from '@/frame/overlays'
 import { ROOM_MESSAGE_TYPE } from '@/wire/roomEngine'
 
@@ -30,7 +30,7 @@ export function createSeatMicrophone(context: LiveSessionContext, chat: RoomChat
   watch(() => [devices.media.isMicrophoneOn, seat.value], () => enqueue(syncMuteState))
 
   async function open(isOn: boolean) {
-    await ensureDeviceOpened('麦克风', devices.setMicrophone(isOn))
+    await toastIfDeviceNotOpened('麦克风', devices.setMicrophone(isOn))
     if (!context.isOpen())
       devices.closeMicrophone()
   }

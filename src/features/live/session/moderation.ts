@@ -6,7 +6,7 @@ import { watch } from 'vue'
 import * as api from '@/api/live'
 import { createQueue } from '@/common/flow/createQueue'
 import { tryParseJson } from '@/common/json'
-import { parse } from '@/common/schema'
+import { tryParse } from '@/common/schema'
 import { getAvatar } from '@/store/avatars'
 import { roomExtend, STREAM_SOURCE } from '@/wire/live'
 import { CHAT_BAN_S, ROOM_MESSAGE_TYPE } from '@/wire/roomEngine'
@@ -66,7 +66,7 @@ export function createModeration(context: LiveSessionContext, chat: RoomChat) {
     work,
     /** Parses the room's settings from the `extend` text of its record, and keeps them for later changes. */
     readExtension(text: string): RoomExtend | undefined {
-      extension = parse(roomExtend, tryParseJson(text))
+      extension = tryParse(roomExtend, tryParseJson(text))
       return extension
     },
   }

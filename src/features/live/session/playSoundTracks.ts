@@ -1,5 +1,5 @@
 import { onScopeDispose, watch } from 'vue'
-import { playAudioTrack } from '@/platform/playAudioTrack'
+import { playLiveAudioTrack } from '@/platform/playLiveAudioTrack'
 
 /**
  * Plays these sound tracks until the current effect scope ends. When the list changes, tracks that stay in it continue
@@ -15,7 +15,7 @@ export function playSoundTracks(tracks: () => MediaStreamTrack[]): void {
       stop()
       playing.delete(track)
     }
-    current.filter(track => !playing.has(track)).forEach(track => playing.set(track, playAudioTrack(track)))
+    current.filter(track => !playing.has(track)).forEach(track => playing.set(track, playLiveAudioTrack(track)))
   }
 
   watch(tracks, play, { immediate: true })

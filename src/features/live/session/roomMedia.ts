@@ -3,10 +3,10 @@ import type { LiveSessionContext } from './context'
 import type { RoomEntrance } from '@/wire/roomEngine'
 import { computed, watch, watchEffect } from 'vue'
 import { siteinfo } from '@/config/siteinfo'
-import { useSpeaking } from '@/features/media/speaking'
+import { useSpeakingParticipants } from '@/features/media/speaking'
 import { useUser } from '@/store/user'
 import { ROOM_TYPE } from '@/wire/live'
-import { createVideoFileMedia } from '../engine/videoFileMedia'
+import { createVideoFilePlayback } from '../engine/videoFilePlayback'
 import { playSoundTracks } from './playSoundTracks'
 
 /** How long the anchor's picture may take to arrive before the anchor is shown as away */
@@ -54,7 +54,7 @@ export function createRoomMedia(context: LiveSessionContext, server: ServerAcces
     const user = useUser()
     const inCall = () => user.onLine && !isAnchor && state.ownSeat !== 'taken'
     playSoundTracks(() => inCall() ? [] : [...participants].flatMap(([userId, { sound }]) => sound && userId !== me.id ? [sound] : []))
-    state.speaking = useSpeaking(() => new Map([
+    state.speaking = useSpeakingParticipants(() => new Map([
       ...[...participants].map(([userId, { sound }]) => [userId, sound] as const),
       [me.id, state.ownMicrophone === 'open' ? devices.media.sound : undefined] as const,
     ]))
@@ -62,7 +62,7 @@ export function createRoomMedia(context: LiveSessionContext, server: ServerAcces
 
   async function connect({ ticket, film }: RoomEntrance): Promise<RoomMedia | undefined> {
     if (film)
-      return createVideoFileMedia(film, id)
+      return createVideoFilePlayback(film, id)
     const open = siteinfo.livekit_host ? (await import('../engine/mediaServer')).openMediaServerConnection : (await import('../engine/mesh')).openMeshConnections
     return context.isOpen() ? open({ roomId: id, me: me.id, own: devices.media, hasPicture: state.info?.type === ROOM_TYPE.video, ticket, ...server }) : undefined
   }

@@ -6,7 +6,7 @@ import type { MessageRow, MessageWithFile } from '@/data/types'
 import { shallowReactive } from 'vue'
 import { voiceTransitionText } from '@/api/message'
 import { collect } from '@/api/note'
-import { parseJsonFields } from '@/common/schema'
+import { parseFieldsFromJson } from '@/common/schema'
 import { siteinfo } from '@/config/siteinfo'
 import { createChatKey } from '@/data/chats/chatKey'
 import { stripMessageMarkup } from '@/data/content/messageKinds'
@@ -34,7 +34,7 @@ export function useMessageActionHandlers({ peer, action, isGroup, publicName }: 
   const confirmRemoval = () => confirm('确认删除？', { confirmText: '删除', danger: true })
 
   async function saveToAlbum({ content }: MessageRow) {
-    const { video = '' } = parseJsonFields(content, { video: 'text' }) ?? {}
+    const { video = '' } = parseFieldsFromJson(content, { video: 'text' }) ?? {}
     await withPermission(PERMISSION_CARD_INDEX.photos, async () => {
       const saved = saveVideo(siteinfo.baseUrl + siteinfo.chatImage + encodeURIComponent(video), video)
       await withLoadingMask('保存中...', saved).then(() => toast('已保存到相册', 'success'), () => hint_text('保存失败，请重试'))

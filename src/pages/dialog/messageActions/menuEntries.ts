@@ -13,7 +13,7 @@ import TextIcon from '~icons/mingcute/text-2-line'
 import { hasBubble } from '@/data/content/messageKinds'
 import { isLocalOnlyMessage, isOwnMessage } from '@/data/people/authors'
 import { canForward } from '@/features/forwarding/forwardedMessages'
-import { formatNameOf } from '@/wire/formats'
+import { messageFormatNameOf } from '@/wire/formats'
 import { ACTION, isCallPacket } from '@/wire/packets'
 
 /** All entries that a message's menu can have, in the order in which they are displayed */
@@ -47,7 +47,7 @@ const NOT_COLLECTABLE = new Set<FormatName | undefined>(['account', 'person', 'e
 
 /** Returns the entries for a message, in the order of the menu; none if the message has no menu. */
 export function menuEntriesFor(row: MessageRow, { isManaging, canWrite }: UserRights): ActionName[] {
-  const kind = formatNameOf(row.format)
+  const kind = messageFormatNameOf(row.format)
   const isAuthor = isOwnMessage(row)
   const isCall = isCallPacket(row)
   if (row.action === ACTION.systemNotice || kind === 'redPacket' || !hasBubble(row))

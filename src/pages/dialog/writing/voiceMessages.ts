@@ -7,7 +7,7 @@ import { ensureSavedForUpload } from './media'
  * Returns a function that sends a voice recording. The recording is saved on this device first, so that it isn't lost
  * without a network.
  */
-export const createVoiceSender = (send: (format: number, content: string) => Promise<void>) =>
+export const createVoiceRecordingSender = (send: (format: number, content: string) => Promise<void>) =>
   async (sound: Blob, length: number): Promise<void> => {
     const file = createRandomId() + getSoundFileExtension(sound)
     if (await ensureSavedForUpload([{ name: file, file: sound }]))

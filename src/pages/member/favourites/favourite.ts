@@ -1,6 +1,6 @@
 import type { MessageRow } from '@/data/types'
 import type { Favourite } from '@/wire/note'
-import { parseJsonFields } from '@/common/schema'
+import { parseFieldsFromJson } from '@/common/schema'
 import { toMessageRow } from '@/features/forwarding/forwardedMessages'
 import { FORMAT } from '@/wire/formats'
 import { ACTION } from '@/wire/packets'
@@ -10,11 +10,11 @@ export const favouriteToMessage = ({ id, format, content, createTime }: Favourit
   toMessageRow({ id, action: ACTION.message, sender: 0, extra: 0, name: '', format: Number(format), content, timestamp: Number(createTime) })
 
 /** The name of the person who wrote the saved message; '' if unknown */
-export const authorNameOfFavourite = ({ extra }: Favourite): string => parseJsonFields(extra, { subtitle: 'name' })?.subtitle ?? ''
+export const authorNameOfFavourite = ({ extra }: Favourite): string => parseFieldsFromJson(extra, { subtitle: 'name' })?.subtitle ?? ''
 
 /** The text in which a search finds a favourite: everything that its card displays, in lower case */
 export function searchTextOf(favourite: Favourite): string {
   const { format, content } = favourite
-  const fields = Number(format) === FORMAT.text ? { content } : parseJsonFields(content, { name: 'name', address: 'name', title: 'name', url: 'name' })
+  const fields = Number(format) === FORMAT.text ? { content } : parseFieldsFromJson(content, { name: 'name', address: 'name', title: 'name', url: 'name' })
   return [...Object.values(fields ?? {}), authorNameOfFavourite(favourite)].join('\n').toLowerCase()
 }

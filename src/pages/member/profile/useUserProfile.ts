@@ -4,7 +4,7 @@ import { onScopeDispose, ref, shallowRef, watch } from 'vue'
 import { userNewUserInfo } from '@/api/user'
 import { sameId } from '@/common/ids'
 import { useLiveQuery } from '@/data/liveQuery'
-import { mergeConcurrentRuns } from '@/data/mergeConcurrentRuns'
+import { mergeQueuedRuns } from '@/data/mergeQueuedRuns'
 import { editUserNameMotto, findUser, getMomentByUser, isFriend } from '@/data/people/users'
 import { onAppEvent } from '@/frame/appEvents'
 import { useUser } from '@/store/user'
@@ -32,7 +32,7 @@ export function useUserProfile(uid: Id) {
     return person ? { id: person.id, name: person.name, alias: person.alias, motto: person.motto, isFriend: befriended } : null
   })
 
-  const load = mergeConcurrentRuns(async () => {
+  const load = mergeQueuedRuns(async () => {
     failed.value = false
     try {
       const { data } = await userNewUserInfo(uid)

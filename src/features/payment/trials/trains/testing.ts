@@ -4,14 +4,14 @@ import { formatChinaDate } from '@/common/time/china'
 import { DAY_MS } from '@/common/time/time'
 import { SEAT_TYPE, TRAIN_ORDER_STATUS, TRAIN_PAYMENT_TYPE } from '@/wire/trains'
 import { payments } from '../../../../../server/bank/payments'
-import { linkSampleAccountWithPassengers, passengersOf } from '../../../../../server/trains/passengers'
+import { linkSampleRailAccount, passengersOf } from '../../../../../server/trains/passengers'
 import { railSettings, trainOrdersOf } from '../../../../../server/world/trains'
 
 /** Creates a passenger for each buyer, and makes the simulated railway respond at once. */
 function getPassengerId({ user: { id } }: Payer): number {
   if (!railSettings.get(1))
     railSettings.add({ id: 1, stepMs: 0, fails: '' })
-  return (passengersOf(id)[0] ?? linkSampleAccountWithPassengers(id, ['付款人'])[0]).id
+  return (passengersOf(id)[0] ?? linkSampleRailAccount(id, ['付款人'])[0]).id
 }
 
 export const trial: PaymentTrial = {

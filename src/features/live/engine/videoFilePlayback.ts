@@ -2,8 +2,8 @@ import type { RoomMedia } from './media'
 import type { AdaptiveVideo } from '@/features/media/displayableVideo'
 import { shallowReactive } from 'vue'
 
-/** Creates the media of a room that plays a video file, the same for everybody, instead of the anchor's camera. */
-export function createVideoFileMedia(address: string, anchor: number): RoomMedia {
+/** Creates the media of a room that shows a video file instead of the anchor's camera. Each device plays it itself. */
+export function createVideoFilePlayback(address: string, anchor: number): RoomMedia {
   const picture: AdaptiveVideo = {
     attach(element) {
       element.src = address

@@ -21,7 +21,7 @@ export interface FileUpload {
 const STALL_TIMEOUT_MS = 60_000
 
 /** Uploads files in one request. Uses `XMLHttpRequest`, because `fetch` can't report upload progress. */
-export function sendFiles(url: string, header: Record<string, string>, { fields = {}, files, progressBack, signal }: FileUpload): Promise<RawResponse> {
+export function sendMultipartRequest(url: string, header: Record<string, string>, { fields = {}, files, progressBack, signal }: FileUpload): Promise<RawResponse> {
   return new Promise((resolve, reject) => {
     const body = new FormData()
     for (const [key, value] of Object.entries(fields))

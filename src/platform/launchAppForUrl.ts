@@ -1,7 +1,7 @@
 import { isNativeApp } from './platform'
 
 /** Opens a URL in the phone's app for it. Returns false if there is none, and always in browsers. */
-export async function openUrlInOtherApp(address: string): Promise<boolean> {
+export async function launchAppForUrl(address: string): Promise<boolean> {
   if (!isNativeApp)
     return false
   const { AppLauncher } = await import('@capacitor/app-launcher')

@@ -13,8 +13,11 @@ export function cancelPendingEndRequests(): AbortSignal {
   return pendingEnds.signal
 }
 
-/** Ends the user's own broadcast and returns its statistics. Retries once when the response got lost. */
-export async function endOwnBroadcast(roomCode?: string, quiet = false) {
+/**
+ * Ends the user's own broadcast on the server and returns its statistics. Microphone and camera stay on. Retries once
+ * when the response got lost.
+ */
+export async function endBroadcastOnServer(roomCode?: string, quiet = false) {
   const { signal } = pendingEnds
   const end = () => leaveImRoom(roomCode, signal, quiet)
   const { data } = await end().catch(error => isNoResponseError(error) && !signal.aborted ? end() : Promise.reject(error))

@@ -10,7 +10,7 @@ import { database } from '@/db/currentDatabase'
 import { ACTION } from '@/wire/packets'
 
 /** Follows an official account and starts its chat with the account's greeting. */
-export async function followOfficial(official: OfficialRecord): Promise<void> {
+export async function followOfficialAndStartChat(official: OfficialRecord): Promise<void> {
   const db = database()
   await askToFollow(official.id)
   await insertMicro(official, db)

@@ -1,5 +1,5 @@
 /** Wraps an async function: calls during a run share one run after it, which sees the latest changes. */
-export function mergeConcurrentRuns(work: () => Promise<void>): () => Promise<void> {
+export function mergeQueuedRuns(work: () => Promise<void>): () => Promise<void> {
   let running: Promise<void> | undefined
   let next: Promise<void> | undefined
 

@@ -22,8 +22,11 @@ export function useScrollListener(scroller: Ref<HTMLElement | null>, onScroll: (
   onBeforeUnmount(() => scroller.value?.removeEventListener('scroll', onScroll))
 }
 
-/** Returns which part of a scroller's content to render: first what is in the viewport, then more with each frame. */
-export function useVisibleRange(scroller: Ref<HTMLElement | null>): ShallowRef<VisibleRange> {
+/**
+ * Returns which part of a scroller's content to render, in px: first what is in the viewport, then more with each
+ * frame.
+ */
+export function useVisiblePixelRange(scroller: Ref<HTMLElement | null>): ShallowRef<VisibleRange> {
   const visibleRange = shallowRef<VisibleRange>({ from: 0, to: 0, top: 0, end: 0 })
   let frame = 0
 

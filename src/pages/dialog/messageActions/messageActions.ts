@@ -18,7 +18,7 @@ interface OpenedMenu {
  * The message actions of a chat window, and what they have open: the selection, the menu, a full-screen text, the list
  * of readers
  */
-export function useMessageActionState(peerAndRights: ChatPeerAndRights, cite: (row: MessageRow) => void) {
+export function useMessageActions(peerAndRights: ChatPeerAndRights, cite: (row: MessageRow) => void) {
   const selection = provideMessageSelection()
   const { act, ...rest } = useMessageActionHandlers(peerAndRights, selection, cite)
   const openedMenu = shallowRef<OpenedMenu>()
@@ -41,4 +41,4 @@ export function useMessageActionState(peerAndRights: ChatPeerAndRights, cite: (r
   return { selection, act, ...rest, openedMenu, openedText, messageForReaders, openMenu }
 }
 
-export type MessageActionState = ReturnType<typeof useMessageActionState>
+export type MessageActions = ReturnType<typeof useMessageActions>

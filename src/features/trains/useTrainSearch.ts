@@ -6,7 +6,7 @@ import { useRequest } from '@/frame/useRequest'
  * The trains between two places on one day. They are loaded only when `restart` is called. `trains` is undefined if no
  * train runs between the places.
  */
-export const useTrainList = (query: () => TrainQuery) =>
+export const useTrainSearch = (query: () => TrainQuery) =>
   useRequest(async () => ({ trains: await queryLeftTicket(query()) }), { isManual: true })
 
-export type TrainList = ReturnType<typeof useTrainList>
+export type TrainSearch = ReturnType<typeof useTrainSearch>

@@ -7,7 +7,7 @@ import { isNativeApp } from '@/platform/platform'
 import { getItem, setItem } from '@/store/cache'
 import { useRoot } from '@/store/root'
 import { useUser } from '@/store/user'
-import { setUnreadBadges } from './badges'
+import { showUnreadTotals } from './badges'
 
 declare module '@/store/cache' {
   interface StoredValues {
@@ -25,14 +25,14 @@ const SAVE_INTERVAL_MS = 1000
  * In browsers, shows the saved chat list until the database is open, and keeps saving it. Phones open the database fast
  * enough, and their storage is included in backups, which must not contain messages.
  */
-export function setUpChatListCache(): void {
+export function setUpChatListPersistence(): void {
   if (isNativeApp)
     return
   const user = useUser()
   const root = useRoot()
   const ownedByUser = <Kept>(kept?: { owner: number, value: Kept }) => user.user && kept?.owner === user.user.id ? kept.value : undefined
   user.replyList = markRaw(ownedByUser(getItem('firstScreen')) ?? [])
-  setUnreadBadges(...ownedByUser(getItem('firstBadges')) ?? [0, 0])
+  showUnreadTotals(...ownedByUser(getItem('firstBadges')) ?? [0, 0])
 
   const saveStartSnapshot = () => user.user && user.replyList.length && saveEntryPageSnapshot(user.user.id)
   const save = throttle(() => {

@@ -5,8 +5,6 @@ import { COUPON_TYPE } from '@/wire/bank'
 import { getUsableCouponDiscount, markCouponUnused, markCouponUsed } from '../bank/coupons'
 import { findPayment, refundPayment } from '../bank/payments'
 
-/** Coupons and refunds of train orders */
-
 /** Marks the chosen coupons as used. If one of them doesn't fit the order, throws and leaves both unused. */
 export function redeemCoupons(uid: number, { voucherCouponId, serviceCouponId }: Pick<TrainOrderRequest, 'voucherCouponId' | 'serviceCouponId'>, total: string): Pick<TrainOrderRecord, 'voucher' | 'service'> {
   const couponFor = (couponType: 1 | 2, id?: number): UsedCoupon | undefined =>

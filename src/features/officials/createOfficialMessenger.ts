@@ -12,7 +12,7 @@ import { sendText, serializeReplyFromOfficial } from './sendToOfficial'
  * the user follows the account, and are dated after `newestTime`, the time of the chat's latest message, so that they
  * appear below it.
  */
-export function createOfficialChatActions(id: number, newestTime: () => number) {
+export function createOfficialMessenger(id: number, newestTime: () => number) {
   async function storeReply(format: number, content: string, db = database()): Promise<void> {
     if (!await findOfficial(id, db))
       return

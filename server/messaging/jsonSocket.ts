@@ -26,7 +26,7 @@ const MAX_MESSAGES_PER_SECOND = 100
 const expectedConfirmations = new WeakMap<WebSocket, number>()
 
 /** Lets a device confirm one more packet without counting that towards its message limit. */
-export const exemptConfirmationFromLimit = (socket: WebSocket): void =>
+export const exemptNextConfirmationFromLimit = (socket: WebSocket): void =>
   void expectedConfirmations.set(socket, (expectedConfirmations.get(socket) ?? 0) + 1)
 
 function createMessageLimiter(socket: WebSocket): (text: string) => boolean {
@@ -44,14 +44,14 @@ function createMessageLimiter(socket: WebSocket): (text: string) => boolean {
   }
 }
 
-/** Encodes the fields that are the same for all receivers, for `sendJsonWithSharedFields`. */
+/** Encodes the fields that are the same for all receivers, for `sendJsonWithEncodedFields`. */
 export const encodeSharedFields = (fields: object): Buffer => Buffer.from(JSON.stringify(fields).slice(1))
 
 /**
  * Sends a JSON object in two fragments: the receiver's own fields, then the shared ones. Encoding a long text again for
  * each of thousands of receivers would block the server.
  */
-export function sendJsonWithSharedFields(socket: WebSocket, own: object, shared: Buffer): void {
+export function sendJsonWithEncodedFields(socket: WebSocket, own: object, shared: Buffer): void {
   if (socket.bufferedAmount > MAX_BUFFERED_BYTES)
     return socket.terminate()
   socket.send(`${JSON.stringify(own).slice(0, -1)},`, { fin: false })
@@ -65,7 +65,7 @@ const MAX_BEFORE_SIGN_IN = 10
  * Handles the messages of one connection until it closes or sends nothing for `timeoutMs`. An invalid message closes only
  * this connection and never crashes the server. `handleMessage` returns whether the sender has signed in.
  */
-export function serveConnection<Message extends object>(socket: WebSocket, timeoutMs: number, handleMessage: (message: Message) => boolean, onClose: () => void): void {
+export function receiveJsonMessages<Message extends object>(socket: WebSocket, timeoutMs: number, handleMessage: (message: Message) => boolean, onClose: () => void): void {
   const timeout = setTimeout(() => socket.terminate(), timeoutMs)
   const isWithinLimit = createMessageLimiter(socket)
   let isSignedIn = false

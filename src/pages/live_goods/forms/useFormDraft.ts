@@ -1,4 +1,4 @@
-import { persistForm } from '@/frame/fields/persistForm'
+import { persistFormUntilClosed } from '@/frame/fields/persistFormUntilClosed'
 import { guardUnsavedInput } from '@/frame/fields/unsavedInput'
 import { useRequest } from '@/frame/useRequest'
 
@@ -7,10 +7,10 @@ import { useRequest } from '@/frame/useRequest'
  * with unsaved changes, also if `hasOtherChanges` reports some outside the form. `loadSaved` loads the saved values to
  * edit; without it, the form starts empty.
  */
-export function useLossProofForm<Fields extends object>(form: Fields, loadSaved?: () => Promise<Partial<Fields>>, hasOtherChanges = () => false) {
+export function useFormDraft<Fields extends object>(form: Fields, loadSaved?: () => Promise<Partial<Fields>>, hasOtherChanges = () => false) {
   const snapshot = () => JSON.stringify(form)
   let savedSnapshot = snapshot()
-  const restoreInput = persistForm(form as Record<string, unknown>)
+  const restoreInput = persistFormUntilClosed(form as Record<string, unknown>)
   const { value: isFilled, loadState, reload } = useRequest(async () => {
     Object.assign(form, await loadSaved!())
     savedSnapshot = snapshot()

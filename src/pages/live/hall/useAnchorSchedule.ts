@@ -5,7 +5,7 @@ import { syncRemindersOfAnchor } from '@/features/scheduledBroadcasts/reminders'
 import { useRequest } from '@/frame/useRequest'
 
 /** Loads somebody's scheduled broadcasts, and updates the user's calendar reminders for those that have changed. */
-export const useScheduledBroadcasts = (uid: number, options?: RequestOptions<ImRoomForeshow[]>) => useRequest(async () => {
+export const useAnchorSchedule = (uid: number, options?: RequestOptions<ImRoomForeshow[]>) => useRequest(async () => {
   const { data: { content } } = await getScheduledBroadcastsOf(uid)
   syncRemindersOfAnchor(uid, content).catch(error => console.debug('reminders', error))
   return content

@@ -2,7 +2,7 @@
  * Plays a live audio track, such as a speaker's in a live room, until the returned function is called. If the browser
  * blocks autoplay, the sound starts when the user next touches the screen.
  */
-export function playAudioTrack(track: MediaStreamTrack): () => void {
+export function playLiveAudioTrack(track: MediaStreamTrack): () => void {
   const audio = new Audio()
   audio.srcObject = new MediaStream([track])
   const touched = new AbortController()

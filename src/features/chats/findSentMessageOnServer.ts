@@ -50,7 +50,7 @@ const MAX_AGE_MS = 24 * 3600_000
  * message's `uuid`. Without it, a message matches that has the same content, isn't older, and isn't stored on this
  * device yet. With `requiresUuid`, only the same `uuid` matches.
  */
-export async function findDeliveredMessage(row: SentRow, db: Database, requiresUuid = false, loadHistoryPage = createHistoryLoader()): Promise<DeliveredMessage | undefined> {
+export async function findSentMessageOnServer(row: SentRow, db: Database, requiresUuid = false, loadHistoryPage = createHistoryLoader()): Promise<DeliveredMessage | undefined> {
   const { uuid, type, content, format, timestamp } = row
   // A time in the future comes from a phone clock that was ahead. The real time is unknown, so a whole day is searched.
   const since = timestamp > serverNow() + MAX_CLOCK_DIFFERENCE_MS ? serverNow() - MAX_AGE_MS : timestamp - MAX_CLOCK_DIFFERENCE_MS
@@ -82,7 +82,7 @@ export async function markDeliveredMessages(): Promise<void> {
   const rows = (await findUnconfirmedMessages(MAX_AGE_MS, db)).filter(row => !isBeingSent(row))
   const loadHistoryPage = createHistoryLoader()
   for (const row of rows) {
-    const delivered = await findDeliveredMessage(row, db, true, loadHistoryPage)
+    const delivered = await findSentMessageOnServer(row, db, true, loadHistoryPage)
     // Skips a message that the user has started to send again during the search.
     if (!delivered || isBeingSent(row))
       continue

@@ -17,7 +17,7 @@ export interface PayOnOpen { pays: true }
  * The delivery address and the order button of a checkout page. Creates the orders and then opens the page that pays
  * them. Repeated taps don't order twice.
  */
-export function useCheckout(load: () => Promise<unknown>, create: (delivery: { userAddressId: number, orderSource: string }) => Promise<CreatedOrder[]>) {
+export function useOrderSubmission(load: () => Promise<unknown>, create: (delivery: { userAddressId: number, orderSource: string }) => Promise<CreatedOrder[]>) {
   const page = usePage<{ address?: DeliveryAddress }>()
   const shop = useShop()
   const addressId = ref(Number(page.query.userAddressId) || 0)

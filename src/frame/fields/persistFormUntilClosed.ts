@@ -19,7 +19,7 @@ const MAX_FORMS = 20
  * phones with little memory while the camera is open, the form is restored when the page opens again. If the page fills
  * the form from the server, it must call the returned function afterwards to restore the user's input.
  */
-export function persistForm(form: Fields): () => void {
+export function persistFormUntilClosed(form: Fields): () => void {
   const { route, query } = inject(pageKey)!
   const address = `${route.path}?${new URLSearchParams(query as Record<string, string>)}`
   const otherForms = () => Object.entries(getItem('typed') ?? {}).filter(([savedAddress]) => savedAddress !== address)

@@ -4,7 +4,9 @@ import { ACTION } from '@/wire/packets'
 import { channel } from '../channel'
 import { now } from '../clock'
 import { removeProfilePicturesOf } from '../files/store'
-import { removeMerchantDataOf } from '../merchants/removeMerchantData'
+import { removeMerchantsOf } from '../merchants/removeMerchants'
+import { removeMemberAndRobots } from '../messaging/membership'
+import { createActorTitle, notifyGroup } from '../messaging/notifyGroup'
 import { closeShopsAndRefundOrders } from '../shop/closing'
 import { removeCommentsOn } from '../world/dynamicComments'
 import { dynamics, dynamicsOf } from '../world/dynamics'
@@ -13,8 +15,6 @@ import { locationOf, userLocations } from '../world/locations'
 import { momentsOf, removeMoment } from '../world/moments'
 import { friendRequests, friendRequestsFromOrTo, friendsOf, unfriend } from '../world/people'
 import { fansOf, followingOf, userFollows } from '../world/userFollows'
-import { removeMemberAndRobots } from './membership'
-import { createActorTitle, notifyGroup } from './notifyGroup'
 
 /**
  * Removes a user from a group, and deletes the group when nobody is left. If the user owned it, the longest-serving
@@ -35,10 +35,10 @@ function leaveGroup(user: Readonly<User>, groupId: number): void {
 }
 
 /**
- * When an account is cancelled, removes the user from groups and friend lists, and deletes the user's posts, shops and
- * files. Sent messages stay.
+ * When an account is cancelled, removes the user from groups and friend lists, deletes the user's posts, merchants and
+ * profile pictures, and closes the user's shops. Sent messages stay.
  */
-export function removeUserData(user: Readonly<User>): void {
+export function deleteUserContentAndRelations(user: Readonly<User>): void {
   membershipsOf(user.id).forEach(({ groupId }) => leaveGroup(user, groupId))
   for (const { fid } of friendsOf(user.id)) {
     unfriend(user.id, fid)
@@ -55,6 +55,6 @@ export function removeUserData(user: Readonly<User>): void {
   if (location)
     userLocations.remove(location.id)
   closeShopsAndRefundOrders(user.id)
-  removeMerchantDataOf(user.id)
+  removeMerchantsOf(user.id)
   removeProfilePicturesOf(user.id)
 }

@@ -7,10 +7,10 @@ declare module '@/store/cache' {
   }
 }
 
-export const isKnownEndpoint = (url: string): boolean => !!getItem('answeredAddresses')?.includes(url)
+export const hasEndpointAnswered = (url: string): boolean => !!getItem('answeredAddresses')?.includes(url)
 
 /** Remembers across restarts that the server has this endpoint. */
-export function rememberEndpoint(url: string): void {
-  if (!isKnownEndpoint(url))
+export function rememberAnsweringEndpoint(url: string): void {
+  if (!hasEndpointAnswered(url))
     setItem('answeredAddresses', [...getItem('answeredAddresses') ?? [], url])
 }
