@@ -2,7 +2,7 @@ import type { Area } from './kernel'
 import { readdirSync } from 'node:fs'
 import { join } from 'node:path'
 
-/** Loads all areas in a folder. An area is a function that declares related endpoints; each file exports its own. */
+/** Loads all areas in a folder. An area is a function that declares related endpoints; each file exports one or more. */
 async function loadAreas(folder: string, excluded?: string): Promise<Area[]> {
   const files = readdirSync(join(import.meta.dirname, folder), { recursive: true, encoding: 'utf8' })
     .filter(file => file.endsWith('.ts') && !file.endsWith('.test.ts') && !(excluded && file.startsWith(excluded)))

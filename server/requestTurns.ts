@@ -48,10 +48,11 @@ function reserveMemory(request: FastifyRequest, reply: FastifyReply): void {
 }
 
 /**
- * Handles simultaneous requests one at a time, with senders taking turns. Otherwise a few hundred quick requests from one
- * sender would delay everybody else for seconds. Parsing JSON is part of the turn, because it can take the longest.
+ * Starts handling simultaneous requests one at a time, with senders taking turns. Otherwise a few hundred quick
+ * requests from one sender would delay everybody else for seconds. Parsing JSON is part of the turn, because it can
+ * take the longest. A request that waits for something, such as a file, doesn't hold up the next one.
  */
-export function handleRequestsInTurns(server: FastifyInstance): void {
+export function queueRequestsFairly(server: FastifyInstance): void {
   server.addHook('onRequest', async (request, reply) => reserveMemory(request, reply))
   const parseJson = server.getDefaultJsonParser('error', 'error')
   server.addContentTypeParser<string>(JSON_TYPE, { parseAs: 'string' }, (request, text, done) =>

@@ -8,7 +8,7 @@ import { serveAppSources, serveBuiltApp } from './app'
 import { loadEndpointAreas } from './areas'
 import { now, startJobRunner } from './clock'
 import { devPanelRoutes } from './dev/dev'
-import { recordRequestsAndSimulateFaults } from './dev/requests'
+import { protectPanel, recordRequestsAndSimulateFaults } from './dev/requests'
 import { rejectWritesWhenDiskFull } from './files/diskSpace'
 import { filesFolder, MAX_FILE_SIZE, prepareFilesFolder } from './files/store'
 import { registerAreaEndpoints, SHOP_API } from './kernel'
@@ -18,7 +18,7 @@ import { serveMessageChannel } from './messaging/connections'
 import { backfillGroupSubscriptions } from './messaging/mailboxes'
 import { serveMeetingSocket } from './messaging/meetings'
 import { allowNativeAppOrigins } from './nativeAppAccess'
-import { handleRequestsInTurns } from './requestTurns'
+import { queueRequestsFairly } from './requestTurns'
 import { resetAndSeedWorld } from './seed/world'
 import { closeJournal, loadWorld, persistWorldAndChanges } from './world/collection'
 
@@ -50,7 +50,7 @@ export async function startServer({ port, world, dist, development, live = false
   // Trusts the local proxy's headers, so that URLs of uploaded files start with https when the proxy uses it.
   const server = fastify({ routerOptions: { ignoreTrailingSlash: true }, forceCloseConnections: true, trustProxy: 'loopback' })
   const upgrades = new EventEmitter()
-  handleRequestsInTurns(server)
+  queueRequestsFairly(server)
   server.register(multipart, { limits: { fileSize: MAX_FILE_SIZE, files: 1, ...UPLOAD_FIELD_LIMITS } })
   server.register(websocket, { options: { server: upgrades as never, maxPayload: MAX_SOCKET_MESSAGE } })
   server.register(statics, { root: filesFolder(), serve: false })
@@ -58,8 +58,10 @@ export async function startServer({ port, world, dist, development, live = false
   server.addHook('onRequest', async (_, reply) => void reply.header('date', new Date(now()).toUTCString()))
   allowNativeAppOrigins(server)
   rejectWritesWhenDiskFull(server)
-  if (development)
+  if (development) {
+    protectPanel(server)
     recordRequestsAndSimulateFaults(server)
+  }
   server.register(async scope => registerAreaEndpoints(scope, development ? [...areas.main, devPanelRoutes, ...areas.panel] : areas.main))
   server.register(async scope => registerAreaEndpoints(scope, areas.shop, SHOP_API), { prefix: '/shop' })
   server.register(async (scope) => {

@@ -2,9 +2,11 @@ import type { Routes } from '../kernel'
 import type { GroupRecord, InitialCommunities, InitialContacts, MomentRuleRecord, OrganizationRecord } from '@/wire/account'
 import { ACTION } from '@/wire/packets'
 import { now } from '../clock'
+import { removeMerchantsOf } from '../merchants/removeMerchants'
 import { deleteUserMailboxes } from '../messaging/mailboxes'
-import { notifyUserOfMomentChange } from '../messaging/notifyMomentViewers'
+import { sendMomentPacketToUser } from '../messaging/notifyMomentViewers'
 import { Refusal } from '../refusal'
+import { closeShopsAndRefundOrders } from '../shop/closing'
 import { deleteUserContentAndRelations } from '../signIn/accountCancellation'
 import { endSessionsOf } from '../signIn/sessions'
 import { emoticonItemsOf, emoticons, emoticonSubscriptionsOf } from '../world/emoticons'
@@ -60,11 +62,8 @@ function momentRuleTargetsOf(uid: number, type: 0 | 1): number[] {
   return momentRulesOf(uid).filter(rule => rule.type === type).map(rule => rule.targetId)
 }
 
-/**
- * Returns what the app loads after sign-in, such as contacts and groups, sets who sees whose moments, and cancels
- * accounts.
- */
-export function initialDataAndCancellationRoutes(route: Routes) {
+/** Returns what the app loads after sign-in, such as contacts and groups. */
+export function initialDataRoutes(route: Routes) {
   route.get('/account/data', ({ actor: { id } }): InitialContacts => ({
     ...groupContacts(id),
     silentNotificationList: mutesOf(id).map(({ targetId, type }) => ({ targetId, type })),
@@ -78,7 +77,10 @@ export function initialDataAndCancellationRoutes(route: Routes) {
     emoticonList: emoticonSubscriptionsOf(id).map(({ emoticonId }) => emoticons.get(emoticonId)).filter(exists).map(emoticon => ({ ...emoticon, itemList: emoticonItemsOf(emoticon.id) })),
     organization: organizationRecordOf(id),
   }))
+}
 
+/** Lists and changes the rules about who sees whose moments. */
+export function momentRuleRoutes(route: Routes) {
   route.get('/moment/rule/list', ({ actor }): MomentRuleRecord[] => momentRulesOf(actor.id))
   route.get('/moment/rule/:uid', ({ actor, fields }): MomentRuleRecord[] =>
     momentRulesOf(actor.id).filter(rule => rule.targetId === fields.number('uid')))
@@ -94,7 +96,7 @@ export function initialDataAndCancellationRoutes(route: Routes) {
       return
     // Removes the user's moments from the app of the person who may no longer see them.
     if (type === 0)
-      momentsOf(actor.id).filter(moment => maySeeMoment(moment, targetId)).forEach(({ id }) => notifyUserOfMomentChange(ACTION.momentDeleted, id, targetId))
+      momentsOf(actor.id).filter(moment => maySeeMoment(moment, targetId)).forEach(({ id }) => sendMomentPacketToUser(ACTION.momentDeleted, id, targetId))
     momentRules.add({ uid: actor.id, targetId, type })
   })
   route.delete('/moment/rule/:uid/:type', ({ actor, fields }) => {
@@ -102,13 +104,17 @@ export function initialDataAndCancellationRoutes(route: Routes) {
     if (rule)
       momentRules.remove(rule.id)
   })
+}
 
+export function accountCancellationRoutes(route: Routes) {
   /**
    * Cancels an account: nobody can sign in to it any more. Its telephone number and partner accounts can be used for a
    * new one.
    */
   route.post('/user/unregister', ({ actor }) => {
     deleteUserContentAndRelations(actor)
+    closeShopsAndRefundOrders(actor.id)
+    removeMerchantsOf(actor.id)
     unlinkPartnerAccounts(actor.id)
     identities.remove(actor.id)
     ideasOf(actor.id).forEach(({ id }) => ideas.remove(id))

@@ -6,7 +6,7 @@ import { get_text_length } from '@/common/texts/shorten'
 import { formatChinaTime } from '@/common/time/china'
 import { PUBLISHED } from '@/wire/album'
 import { LIKE, MOMENT_TYPE } from '@/wire/moment'
-import { avatarUrl, fileUrl, originOf } from '../files/urls'
+import { avatarUrl, originOf, publicFileUrl } from '../files/urls'
 import { deleteMomentAndNotifyViewers } from '../messaging/notifyMomentViewers'
 import { Refusal } from '../refusal'
 import { commentsAndLikesOf, maySeeMoment, moments, visibleMomentsOf } from '../world/moments'
@@ -33,7 +33,7 @@ const toCommentFields = (request: SignedInRequest, entry: Readonly<MomentEntry>)
 function toPostFields(request: SignedInRequest, moment: Readonly<Moment>) {
   const likes = commentsAndLikesOf(moment.id, request.actor.id).filter(({ type }) => type === LIKE)
   const isVideo = moment.type === MOMENT_TYPE.video
-  const pictures = filesOf(moment).map(({ bucket, image }) => image && fileUrl(request, bucket, image))
+  const pictures = filesOf(moment).map(({ bucket, image }) => image && publicFileUrl(request, bucket, image))
   return {
     id: moment.id,
     ...toAuthor(request, moment.uid),
@@ -87,7 +87,7 @@ export function momentAlbumRoutes(route: Routes) {
     return {
       title: isOwn ? '我的动态' : `${nameOf(uid)}的动态`,
       uid,
-      albumbgurl: fileUrl(request, 'moment-wallpaper', String(uid)),
+      albumbgurl: publicFileUrl(request, 'moment-wallpaper', String(uid)),
       albums: taggedMoments.slice(from, from + PAGE_SIZE).map(moment => toAlbumPost(request, moment)),
       allowpost: isOwn,
       tags: [...new Set(all.flatMap(tagsOf))],
@@ -127,6 +127,6 @@ export function momentAlbumRoutes(route: Routes) {
     const [file] = moment ? filesOf(moment) : []
     if (!file?.video)
       throw new Refusal('找不到该视频')
-    return { url: fileUrl(request, file.bucket, file.video) }
+    return { url: publicFileUrl(request, file.bucket, file.video) }
   })
 }

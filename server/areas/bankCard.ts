@@ -2,11 +2,11 @@ import type { Routes } from '../kernel'
 import type { BankCard, CardIssuer } from '@/wire/bank'
 import { isPriceUnchanged } from '../bank/amounts'
 import { addBankCard, bankOfCardNumber, cardsOf, deleteCard, ensureCardCanBeAdded, getOwnCard, hasCardFunds, makeCardDefault, toBankCard } from '../bank/cards'
-import { closeFailedCharge, findChargeAwaitingCode, findLatestOpenCardCharge, getOwnPayment, handleIncomingPayment, setChargeCard } from '../bank/payments'
+import { assignCardToCharge, findChargeAwaitingCode, findLatestOpenCardCharge, getOwnPayment, handleFailedPayment, handleIncomingPayment } from '../bank/payments'
 import { createPriceChangedRefusal } from '../bank/priceChanged'
 import { defineScheduledJob, now } from '../clock'
 import { Refusal } from '../refusal'
-import { consumeCaptchaResult } from '../signIn/captcha'
+import { redeemCaptchaResult } from '../signIn/captcha'
 import { redeemCode, sendCode } from '../signIn/codes'
 
 /** How long it takes until a card payment succeeds or fails, as at a real bank */
@@ -21,7 +21,7 @@ const cardCharge = defineScheduledJob('cardIsCharged', ({ secret, card, uid }: {
   if (chargedCard && hasCardFunds(chargedCard))
     handleIncomingPayment(secret)
   else
-    closeFailedCharge(secret, 'failed')
+    handleFailedPayment(secret, 'failed')
 })
 
 /** Adds, lists and removes the user's bank cards, and takes payments by card. */
@@ -44,7 +44,7 @@ export function bankCardAndPaymentRoutes(route: Routes) {
     fields.requiredLine('identityCard', '请填写身份证')
     if (!CHINESE_MOBILE.test(telephone))
       throw new Refusal('手机号不正确')
-    consumeCaptchaResult(fields.text('captchaVerifyParam', ''))
+    redeemCaptchaResult(fields.text('captchaVerifyParam', ''))
     sendCode('bankCard', telephone, request, `${actor.id} ${number}`)
   })
   route.once.get('/fastPay/messageType/A1002', ({ actor, fields }) => {
@@ -64,8 +64,8 @@ export function bankCardAndPaymentRoutes(route: Routes) {
       throw new Refusal('订单已关闭')
     if (!isPriceUnchanged(payment.sum, fields.text('amount', payment.sum)))
       throw createPriceChangedRefusal()
-    consumeCaptchaResult(fields.text('captchaVerifyParam', ''))
-    setChargeCard(openCharge, card.id)
+    redeemCaptchaResult(fields.text('captchaVerifyParam', ''))
+    assignCardToCharge(openCharge, card.id)
     sendCode('quickPay', card.telephone, request, codeSubject(payment.number, card.id, payment.sum))
   })
   route.once.get('/fastPay/messageType/A2004', ({ actor, fields }) => {

@@ -3,7 +3,7 @@ import type { CodePurpose } from '../signIn/codes'
 import type { CaptchaPassed, CaptchaPuzzle } from '@/wire/captcha'
 import { Refusal } from '../refusal'
 import { ensureTelephoneCanRegister, ensureValidTelephone, telephoneOfTypedAccount } from '../signIn/accounts'
-import { consumeCaptchaResult, createCaptcha, solveCaptcha } from '../signIn/captcha'
+import { createCaptcha, redeemCaptchaResult, solveCaptcha } from '../signIn/captcha'
 import { sendCode } from '../signIn/codes'
 import { partnersByTelephone } from '../world/partners'
 import { usersByTelephone } from '../world/people'
@@ -35,7 +35,7 @@ export function smsCodeAndCaptchaRoutes(route: Routes) {
   const createCodeEndpoint = (purpose: CodePurpose, numberOf = (typed: string) => typed) => (context: RequestContext): void => {
     const { fields } = context
     const telephone = numberOf(fields.text('telephone').trim())
-    consumeCaptchaResult(fields.text('captchaVerifyParam', ''))
+    redeemCaptchaResult(fields.text('captchaVerifyParam', ''))
     checks[purpose]?.(telephone)
     sendCode(purpose, telephone, context)
   }

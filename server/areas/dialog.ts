@@ -5,7 +5,7 @@ import { aliasOrName, groupContactsByLetter } from '@/common/texts/groupContacts
 import { get_text_length } from '@/common/texts/shorten'
 import { quoteLabelOf } from '@/wire/formats'
 import { ACTION } from '@/wire/packets'
-import { fileUrl } from '../files/urls'
+import { publicFileUrl } from '../files/urls'
 import { sendMessageToGroup, sendMessageToUser } from '../messaging/posting'
 import { Refusal } from '../refusal'
 import { findGroupMember, groups, membershipsOf } from '../world/groups'
@@ -35,7 +35,7 @@ function getReadableMessage({ actor, fields }: SignedInRequest) {
 export function messageForwardingRoutes(route: Routes) {
   route.get('/dialog/share', (request): ShareTargets => {
     const { format, content } = getReadableMessage(request)
-    const picture = (kind: 'user' | 'group', id: number) => fileUrl(request, `${kind}-icon`, String(id))
+    const picture = (kind: 'user' | 'group', id: number) => publicFileUrl(request, `${kind}-icon`, String(id))
     const ownGroups = membershipsOf(request.actor.id).flatMap(({ groupId }) => groups.get(groupId) ?? [])
     const friends = friendsOf(request.actor.id).map(({ fid, alias }) => ({ id: fid, name: users.get(fid)!.name, alias }))
     const recent = [

@@ -10,7 +10,7 @@ import { MAX_PICTURE_PIXELS } from '@/wire/upload'
 import { now } from '../clock'
 import { buckets, uploadFolders } from '../files/buckets'
 import { SAFE_HEADERS, sendStoredFile } from '../files/sendStored'
-import { discardUpload, ensurePictureWithinLimits, findFile, saveUploadToTempFile, storeOrReplaceFile } from '../files/store'
+import { discardUpload, ensureValidPicture, findFile, saveUploadToTempFile, storeOrReplaceFile } from '../files/store'
 import { isPrivateBucket, isValidUrlSignature, originOf, signedFileUrl } from '../files/urls'
 import { drawDefaultPicture } from '../pictures/defaultPicture'
 import { Refusal } from '../refusal'
@@ -18,7 +18,7 @@ import { PRIVATE_FOLDER } from '../shop/pictures'
 import { membershipsOf } from '../world/groups'
 import { friendsOf, users } from '../world/people'
 import { isValidSignature, signText } from '../world/secret'
-import { enforcePacketLimit, enforceWrittenBytesLimit } from '../writeLimits'
+import { enforceRecipientLimit, enforceWrittenBytesLimit } from '../writeLimits'
 
 const SIGNATURE_VALID_MS = 10 * 60_000
 const CACHE_FOREVER = 'public, max-age=31536000, immutable'
@@ -77,9 +77,9 @@ async function upload(context: RequestContext, actor: Readonly<User>, file: Rece
   try {
     ensureMayWrite(actor, bucket, name)
     const { isReplaceable, maxPixels = MAX_PICTURE_PIXELS, notify } = buckets.get(bucket)!
-    const { type } = isReplaceable ? ensurePictureWithinLimits(file, maxPixels) : file
+    const { type } = isReplaceable ? ensureValidPicture(file, maxPixels) : file
     if (notify)
-      enforcePacketLimit(actor.id, friendsOf(actor.id).length + membershipsOf(actor.id).length)
+      enforceRecipientLimit(actor.id, friendsOf(actor.id).length + membershipsOf(actor.id).length)
     const saved = save(context, actor, { ...file, type }, bucket, name)
     notify?.(name)
     return saved

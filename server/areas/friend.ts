@@ -12,7 +12,7 @@ import { avatarUrl } from '../files/urls'
 import { createReplyWithExtraFields } from '../kernel'
 import { Refusal } from '../refusal'
 import { findGroupMember, isGroupAdmin } from '../world/groups'
-import { befriend, blocks, blocksAgainst, blocksOf, findBlock, findFriend, findFriendRequest, friendRequests, friendRequestsFromOrTo, friends, toPublicRecord, unfriend, users, usersByKey } from '../world/people'
+import { befriend, blocks, blocksAgainst, blocksOf, findBlock, findFriend, findFriendRequestSentBy, friendRequests, friendRequestsFromOrTo, friends, toPublicRecord, unfriend, users, usersByKey } from '../world/people'
 import { findUserFollow, userFollows } from '../world/userFollows'
 
 const PAGE_SIZE = 20
@@ -55,14 +55,14 @@ function requestFriendship(request: SignedInRequest): void {
     throw new Refusal('你们已经是好友了')
   if (findBlock(user.id, actor.id))
     throw new Refusal(BLOCKED_BY_PEER)
-  const theirRequest = findFriendRequest(user.id, actor.id)
+  const theirRequest = findFriendRequestSentBy(user.id, actor.id)
   // The other user has already sent a friend request: accepts that one.
   if (theirRequest?.state === REQUEST_PENDING) {
     acceptRequest(theirRequest)
     return
   }
   const newRequest = { message: fields.line('message', ''), state: REQUEST_PENDING, createtime: now() } as const
-  const existing = findFriendRequest(actor.id, user.id)
+  const existing = findFriendRequestSentBy(actor.id, user.id)
   const sent = existing ? friendRequests.change(existing.id, newRequest) : friendRequests.add({ fid: actor.id, uid: user.id, ...newRequest })
   if (user.verify)
     acceptRequest(sent)
@@ -72,7 +72,7 @@ function requestFriendship(request: SignedInRequest): void {
 
 /** Returns the friend request from `uid` that the user hasn't answered yet; throws when there is none. */
 function getPendingRequest({ actor, fields }: SignedInRequest): Readonly<FriendRequest> {
-  const request = findFriendRequest(fields.number('uid'), actor.id)
+  const request = findFriendRequestSentBy(fields.number('uid'), actor.id)
   if (request?.state !== REQUEST_PENDING)
     throw new Refusal('该申请已失效')
   return request

@@ -10,7 +10,8 @@ import { addMembersAndNotify, addMemberSilently, filterInvitableUsers, removeMem
 import { createActorTitle, notifyGroup } from '../messaging/notifyGroup'
 import { Refusal } from '../refusal'
 import { findGroupMember, groups, isGroupAdmin, members, membersOf, robots, robotsOf } from '../world/groups'
-import { createMemberPage, listGroupManagers } from '../world/memberList'
+import { createGroupMemberPage, listGroupManagers } from '../world/memberList'
+import { enforceRecipientLimit } from '../writeLimits'
 
 const FIRST_PAGE_SIZE = 20
 
@@ -31,7 +32,9 @@ function getOwnedGroup({ actor, fields }: SignedInRequest): Readonly<Group> {
 export function groupRoutes(route: Routes) {
   route.once.post('/group', (request): number => {
     const { actor, fields } = request
-    const uids = filterInvitableUsers(actor, fields.ids('idList'))
+    const invited = fields.ids('idList')
+    enforceRecipientLimit(actor.id, invited.length)
+    const uids = filterInvitableUsers(actor, invited)
     consumeGroupCreationAllowance(actor)
     const createtime = now()
     const group = groups.add({ uid: actor.id, name: fields.requiredLine('name', '群名称不能为空'), notice: '', state: 0, allowjoin: 0, createtime })
@@ -47,7 +50,7 @@ export function groupRoutes(route: Routes) {
       return null
     return {
       ...group,
-      memberPage: createMemberPage(group.id, 0, FIRST_PAGE_SIZE),
+      memberPage: createGroupMemberPage(group.id, 0, FIRST_PAGE_SIZE),
       manageList: listGroupManagers(group.id),
       robotList: robotsOf(group.id),
       mark: signGroupInvitation(group.id, actor.id),

@@ -5,11 +5,11 @@ import type { KvtUser, KvtVipUser, QvVip } from '@/wire/user'
 import { randomBytes } from 'node:crypto'
 import { adTaskProgressOf, checkInInfoOf } from '../promotions/tasks'
 import { Refusal } from '../refusal'
-import { consumeCaptchaResult } from '../signIn/captcha'
+import { redeemCaptchaResult } from '../signIn/captcha'
 import { redeemCode } from '../signIn/codes'
 import { decrypt } from '../signIn/decrypt'
 import { limitAnonymousLookups } from '../signIn/lookupLimits'
-import { authenticatePartnerAccount, findOrCreateLinkedUser, findOrCreateUserAndPartner, findUserByPartnerTelephone, linkPartner } from '../signIn/partner'
+import { authenticatePartnerAccount, findOrCreateLinkedUser, findOrCreateUserAndPartner, findUserForPartnerSignIn, linkPartner } from '../signIn/partner'
 import { createVerifierFromPassword } from '../signIn/passwords'
 import { signIn } from '../signIn/signIn'
 import { linkedPartnerOf, membershipDaysLeft, partnersByTelephone } from '../world/partners'
@@ -37,13 +37,13 @@ export function sisterPlatformAccountRoutes(route: Routes) {
   route.open.get('/user/userIsExist', ({ fields, request }): AccountExists => {
     limitAnonymousLookups(request.ip)
     const telephone = fields.text('areaCode', '') + decrypt(fields.text('telephone'))
-    return { isRegister: !!findUserByPartnerTelephone('kvt', telephone) }
+    return { isRegister: !!findUserForPartnerSignIn('kvt', telephone) }
   })
 
   route.open.once.post('/kvt/authCodeLogin', async (context): Promise<ExtendedReply<SignInReply>> => {
     const { fields } = context
     const telephone = fields.text('areaCode', '') + decrypt(fields.text('telephone'))
-    if (findUserByPartnerTelephone('kvt', telephone)) {
+    if (findUserForPartnerSignIn('kvt', telephone)) {
       redeemCode('kvtCode', telephone, fields.text('code'), context)
       return signIn(findOrCreateUserAndPartner('kvt', telephone), context)
     }
@@ -91,7 +91,7 @@ export function sisterPlatformAccountRoutes(route: Routes) {
     linkPartner(getQuorvelAccount(telephone), actor.id)
   })
   route.get('/kvt/taskProgress', ({ actor, fields }): TaskProgress => ({ ...adTaskProgressOf(actor.id, fields.line('deviceId', '')), q: questionFor(actor)[0], desc: '' }))
-  route.post('/kvt/aliVerifyCaptcha', ({ fields }): void => consumeCaptchaResult(fields.text('captchaVerifyParam', '')))
+  route.post('/kvt/aliVerifyCaptcha', ({ fields }): void => redeemCaptchaResult(fields.text('captchaVerifyParam', '')))
   route.get('/userSign/userSignInfo', ({ actor }): SignInfo => checkInInfoOf(actor.id))
   route.get('/kvt/verifyAnswer', ({ actor, fields }) => {
     if (fields.text('answer').trim() !== questionFor(actor)[1])

@@ -5,12 +5,12 @@ import type { MeetingEvent } from '@/wire/meetingMessages'
 import { ACTION } from '@/wire/packets'
 import { channel } from '../channel'
 import { now } from '../clock'
-import { broadcastMeetingMetadata, createMeetingTicket, disconnectAllFromMeeting, disconnectUserFromMeeting, isInMeeting, sendMeetingEvent } from '../messaging/meetings'
+import { broadcastMeetingMetadata, createMeetingTicket, disconnectEveryoneFromMeeting, disconnectUserFromMeeting, isInMeeting, sendEventToMeeting } from '../messaging/meetings'
 import { ensureCanMessageUser } from '../messaging/posting'
 import { Refusal } from '../refusal'
 import { createMeetingNumber, findMeetingByNumber, meetings } from '../world/meetings'
 import { users } from '../world/people'
-import { enforcePacketLimit } from '../writeLimits'
+import { enforceRecipientLimit } from '../writeLimits'
 
 const ANSWERED_ELSEWHERE = { joined: ACTION.meetingJoinedElsewhere, rejected: ACTION.meetingRefusedElsewhere }
 /** Participants are disconnected after this delay, so that their apps receive the reason first. */
@@ -49,7 +49,7 @@ function getHostedMeeting(request: SignedInRequest): Readonly<StoredMeeting> {
 
 function getInvitees({ actor, fields }: SignedInRequest): number[] {
   const uids = Object.keys(fields.record('member')).map(Number)
-  enforcePacketLimit(actor.id, uids.length)
+  enforceRecipientLimit(actor.id, uids.length)
   return uids.filter((uid) => {
     try {
       ensureCanMessageUser(actor.id, uid)
@@ -89,30 +89,30 @@ export function meetingRoutes(route: Routes) {
   route.post('/livekit/meeting/invite', (request) => {
     const meeting = getJoinedMeeting(request)
     const uids = getInvitees(request)
-    sendMeetingEvent(meeting.tag, { fromUid: request.actor.id, action: 'INVITE', content: JSON.stringify(namesOf(uids)) })
+    sendEventToMeeting(meeting.tag, { fromUid: request.actor.id, action: 'INVITE', content: JSON.stringify(namesOf(uids)) })
     ringInvitees(request, meeting, uids)
   })
   route.post('/livekit/meeting/reject', (request) => {
     const meeting = getMeeting(request)
     // A user who declines on one device but has joined on another hasn't declined.
     if (!isInMeeting(meeting.tag, request.actor.id))
-      sendMeetingEvent(meeting.tag, { fromUid: request.actor.id, action: 'REJECT' })
+      sendEventToMeeting(meeting.tag, { fromUid: request.actor.id, action: 'REJECT' })
     notifyOwnDevices(request, meeting, ANSWERED_ELSEWHERE.rejected)
   })
   route.post('/livekit/meeting/finish', (request) => {
     const { id, tag } = getHostedMeeting(request)
     meetings.change(id, { hasEnded: true })
-    sendMeetingEvent(tag, { fromUid: request.actor.id, action: 'FINISH' })
-    setTimeout(disconnectAllFromMeeting, CLOSE_DELAY_MS, tag)
+    sendEventToMeeting(tag, { fromUid: request.actor.id, action: 'FINISH' })
+    setTimeout(disconnectEveryoneFromMeeting, CLOSE_DELAY_MS, tag)
   })
   route.once.post('/livekit/meeting/message', (request) => {
     const content = request.fields.text('content')
-    sendMeetingEvent(getJoinedMeeting(request).tag, { fromUid: request.actor.id, action: 'MESSAGE', content })
+    sendEventToMeeting(getJoinedMeeting(request).tag, { fromUid: request.actor.id, action: 'MESSAGE', content })
   })
 
   route.post('/livekit/meeting/kick-out', (request) => {
     const [{ tag }, uid] = [getHostedMeeting(request), request.fields.number('uid')]
-    sendMeetingEvent(tag, { fromUid: request.actor.id, action: 'REMOVE' }, uid)
+    sendEventToMeeting(tag, { fromUid: request.actor.id, action: 'REMOVE' }, uid)
     setTimeout(disconnectUserFromMeeting, CLOSE_DELAY_MS, tag, uid)
   })
   const deviceRequests: [path: string, action: MeetingEvent['action']][] = [
@@ -123,7 +123,7 @@ export function meetingRoutes(route: Routes) {
   ]
   for (const [path, action] of deviceRequests) {
     route.post(`/livekit/meeting/${path}`, (request) => {
-      sendMeetingEvent(getHostedMeeting(request).tag, { fromUid: request.actor.id, action }, request.fields.number('uid'))
+      sendEventToMeeting(getHostedMeeting(request).tag, { fromUid: request.actor.id, action }, request.fields.number('uid'))
     })
   }
   const mute = (isMuted: boolean) => (request: SignedInRequest) => {

@@ -9,7 +9,8 @@ import { createActorTitle, notifyGroup, notifyGroupMember } from '../messaging/n
 import { ensureGroupMember } from '../messaging/posting'
 import { Refusal } from '../refusal'
 import { findGroupMember, groups, isGroupAdmin, members, membersOf } from '../world/groups'
-import { createMemberPage, listGroupManagers } from '../world/memberList'
+import { createGroupMemberPage, listGroupManagers } from '../world/memberList'
+import { enforceRecipientLimit } from '../writeLimits'
 
 const JOINING_CLOSED = 1
 
@@ -53,7 +54,7 @@ export function groupMemberRoutes(route: Routes) {
   route.get('/group/member/page', ({ actor, fields }): MemberPage => {
     const groupId = fields.number('id')
     ensureGroupMember(actor.id, groupId)
-    return createMemberPage(groupId, fields.number('currentPage', 0), fields.number('size', 20), fields.text('name', '').trim())
+    return createGroupMemberPage(groupId, fields.number('currentPage', 0), fields.number('size', 20), fields.text('name', '').trim())
   })
   route.get('/group/getManageList', ({ actor, fields }): GroupMember[] => {
     const groupId = fields.number('groupId')
@@ -64,7 +65,9 @@ export function groupMemberRoutes(route: Routes) {
     const groupId = fields.number('groupId')
     ensureGroupMember(actor.id, groupId)
     ensureOpenForJoining(groupId)
-    const uids = filterInvitableUsers(actor, fields.ids('idList'))
+    const invited = fields.ids('idList')
+    enforceRecipientLimit(actor.id, invited.length)
+    const uids = filterInvitableUsers(actor, invited)
     ensureCanAddMembers(groupId, uids.filter(uid => !findGroupMember(groupId, uid)).length)
     addMembersAndNotify(groupId, actor, uids)
   })

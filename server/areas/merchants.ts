@@ -3,12 +3,12 @@ import type { Position } from '../map/grid'
 import type { Store } from '../world/stores'
 import type { Banner, EvaluatePage, StoreApplication, StoreCode, StoreGroup, StoreMap, StorePage, StoreRecord, StoreType } from '@/wire/merchants'
 import { STORE_STATE } from '@/wire/merchants'
-import { fileUrl, originOf, signedFileUrl } from '../files/urls'
+import { originOf, publicFileUrl, signedFileUrl } from '../files/urls'
 import { metresBetween } from '../map/grid'
 import { closeStoreOrRequestReopening, saveMerchantApplication } from '../merchants/applications'
 import { addReview, toStoreEvaluate } from '../merchants/reviews'
 import { Refusal } from '../refusal'
-import { approvedStores, averageScoreOf, STORE_TYPES, storeReviewsOf, stores, storesOf } from '../world/stores'
+import { approvedStores, calculateStoreRating, STORE_TYPES, storeReviewsOf, stores, storesOf } from '../world/stores'
 
 const PAGE_SIZE = 20
 
@@ -30,7 +30,7 @@ function toStoreRecord(store: Readonly<Store>, request: SignedInRequest, at?: Po
     ...publicFields,
     avatarImg: pictureUrl(request, publicFields.avatarImg),
     photoAlbumList: publicFields.photoAlbumList.map(one => pictureUrl(request, one)),
-    score: averageScoreOf(store.id),
+    score: calculateStoreRating(store.id),
     distance: distanceTo(store, at),
   }
 }
@@ -68,7 +68,7 @@ function findNearbyStores(request: SignedInRequest): StorePage {
   const { fields } = request
   const [at, type, name] = [positionOf(request), fields.number('typeSearch', 0), fields.text('storeName', '').trim()]
   const matches = approvedStores().filter(store => (!type || store.storeType === type) && store.storeName.includes(name))
-  const ranked = matches.map((store): Ranked => [store, distanceTo(store, at) ?? 0, Number(averageScoreOf(store.id))])
+  const ranked = matches.map((store): Ranked => [store, distanceTo(store, at) ?? 0, Number(calculateStoreRating(store.id))])
   ranked.sort(COMPARATORS[fields.number('synthesisSearch', 0)] ?? COMPARATORS[0])
   const from = (Math.max(1, fields.number('currentPage', 1)) - 1) * PAGE_SIZE
   return { totalElements: matches.length, storeVo: ranked.slice(from, from + PAGE_SIZE).map(([store]) => toStoreRecord(store, request, at)) }
@@ -84,8 +84,8 @@ function groupByArea(all: readonly Readonly<Store>[], nameOf: (store: Readonly<S
 }
 
 function banners(request: SignedInRequest): Banner[] {
-  const best = [...approvedStores()].sort((one, other) => Number(averageScoreOf(other.id)) - Number(averageScoreOf(one.id))).at(0)
-  const drawing = (name: string) => fileUrl(request, 'merchants', name)
+  const best = [...approvedStores()].sort((one, other) => Number(calculateStoreRating(other.id)) - Number(calculateStoreRating(one.id))).at(0)
+  const drawing = (name: string) => publicFileUrl(request, 'merchants', name)
   return [
     ...best ? [{ bannerImgUrlPath: drawing('banner-0.png'), skipUrl: '/pages/merchant/offline_merchant_details', type: 0, content: JSON.stringify({ id: best.id }) }] : [],
     { bannerImgUrlPath: drawing('banner-1.png'), skipUrl: `${originOf(request)}/site/news`, type: 1, content: '' },

@@ -11,7 +11,7 @@ import { createReplyWithExtraFields } from '../kernel'
 import { basicMode } from '../messaging/basicMode'
 import { confirmMailboxBacklog, confirmPacket, readBacklog } from '../messaging/mailboxes'
 import { ensureCanMessageUser, ensureGroupMember, recallMessageEverywhere, sendMessageToGroup, sendMessageToUser } from '../messaging/posting'
-import { rebuildMessageTitle } from '../messaging/titles'
+import { replaceUserInMessageTitle } from '../messaging/titles'
 import { nextVoiceTexts } from '../messaging/voices'
 import { Refusal } from '../refusal'
 import { groups, membersOf, robots } from '../world/groups'
@@ -52,7 +52,7 @@ function historyPage(chat: Pick<Message, 'action' | 'sender' | 'receiver'>, befo
     ...message,
     uuid: message.sender === chat.sender ? message.uuid : undefined,
     name: message.action === ACTION.robotMessage ? robots.get(message.sender)?.name ?? '' : nameOf(message.sender),
-    ...chat.action === ACTION.message && { title: rebuildMessageTitle(message.title, users.get(chat.receiver)!) },
+    ...chat.action === ACTION.message && { title: replaceUserInMessageTitle(message.title, users.get(chat.receiver)!) },
     // For group messages, the app expects the group in `sender` and the author in `extra`.
     ...message.action !== ACTION.message && { sender: message.receiver, extra: message.sender },
   }))

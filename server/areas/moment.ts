@@ -7,13 +7,13 @@ import { COMMENT, HIDDEN_FROM_CHOSEN, LIKE, MOMENT_LIMITS, MOMENT_TYPE, REPLY, V
 import { ACTION } from '@/wire/packets'
 import { channel } from '../channel'
 import { now } from '../clock'
-import { fileUrl } from '../files/urls'
+import { publicFileUrl } from '../files/urls'
 import { createReplyWithExtraFields } from '../kernel'
 import { deleteMomentAndNotifyViewers, notifyMomentViewers } from '../messaging/notifyMomentViewers'
 import { Refusal } from '../refusal'
 import { commentsAndLikesOf, maySeeMoment, momentEntries, moments, repliesToMomentComment, timelineOf, visibleMomentsOf } from '../world/moments'
 import { friendsOf } from '../world/people'
-import { enforcePacketLimit } from '../writeLimits'
+import { enforceRecipientLimit } from '../writeLimits'
 
 const PAGE_SIZE = 20
 const MAX_COMMENT_LENGTH = 1000
@@ -45,7 +45,7 @@ function addUrls(content: string | undefined, request: SignedInRequest): string 
   const media = tryParseJson<Medium | Medium[]>(content)
   if (!media)
     return undefined
-  const withAddress = (medium: Medium) => ({ ...medium, urlPath: fileUrl(request, medium.bucket, medium.image) })
+  const withAddress = (medium: Medium) => ({ ...medium, urlPath: publicFileUrl(request, medium.bucket, medium.image) })
   return JSON.stringify(Array.isArray(media) ? media.map(withAddress) : withAddress(media))
 }
 
@@ -128,7 +128,7 @@ function createMoment(request: SignedInRequest): Readonly<Moment> {
   const { device } = parseFieldsFromJson(metadata, { device: 'name' }) ?? {}
   const chosen = tryParseJson<{ visibleList?: unknown }>(metadata)?.visibleList
   const visibleList = Array.isArray(chosen) ? chosen.map(Number).filter(Number.isSafeInteger) : []
-  enforcePacketLimit(actor.id, friendsOf(actor.id).length)
+  enforceRecipientLimit(actor.id, friendsOf(actor.id).length)
   return moments.add({
     uid: actor.id,
     type,

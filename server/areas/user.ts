@@ -21,9 +21,9 @@ import { endSessionsOf } from '../signIn/sessions'
 import { maySeeAnyDynamicsOf } from '../world/dynamics'
 import { linkedPartnerOf } from '../world/partners'
 import { passwordVerifierOf, setPassword } from '../world/passwords'
-import { customerServiceUser, findBlock, findFriend, findFriendRequest, friendsOf, mutes, mutesOf, toPublicRecord, users, usersByTelephone } from '../world/people'
+import { customerServiceUser, findBlock, findFriend, findFriendRequestSentBy, friendsOf, mutes, mutesOf, toPublicRecord, users, usersByTelephone } from '../world/people'
 import { fansOf, findUserFollow, followingOf } from '../world/userFollows'
-import { enforcePacketLimit } from '../writeLimits'
+import { enforceRecipientLimit } from '../writeLimits'
 
 const THEMES = ['classics', 'vip']
 
@@ -58,7 +58,7 @@ export function userRoutes(route: Routes) {
       ...toPublicRecord(user, actor.id),
       avatar: avatarUrl(request, user.id),
       isFriend: !!findFriend(actor.id, user.id),
-      isApply: findFriendRequest(actor.id, user.id)?.state === REQUEST_PENDING,
+      isApply: findFriendRequestSentBy(actor.id, user.id)?.state === REQUEST_PENDING,
       isOtherBlack: !!findBlock(user.id, actor.id),
       isCustomer: !!user.isCustomer,
       isDynamic: maySeeAnyDynamicsOf(user.id, actor.id),
@@ -104,13 +104,13 @@ export function userRoutes(route: Routes) {
     const name = removeLoneSurrogates(fields.text('name').slice(0, MAX_NAME_LENGTH))
     if (!name.trim())
       throw new Refusal('输入您的昵称')
-    enforcePacketLimit(actor.id, friendsOf(actor.id).length)
+    enforceRecipientLimit(actor.id, friendsOf(actor.id).length)
     users.change(actor.id, { name })
     notifyFriendsOfProfileChange(actor.id, ACTION.nameChanged, name)
   })
   route.patch('/user/motto', ({ actor, fields }) => {
     const motto = removeLoneSurrogates(fields.text('motto').slice(0, MAX_MOTTO_LENGTH))
-    enforcePacketLimit(actor.id, friendsOf(actor.id).length)
+    enforceRecipientLimit(actor.id, friendsOf(actor.id).length)
     users.change(actor.id, { motto })
     notifyFriendsOfProfileChange(actor.id, ACTION.mottoChanged, motto)
   })

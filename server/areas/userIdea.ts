@@ -3,7 +3,7 @@ import type { IdeaEntry, IdeaType } from '@/wire/userIdea'
 import { FROM_USER, IDEA_LIMITS } from '@/wire/userIdea'
 import { now } from '../clock'
 import { findFile } from '../files/store'
-import { fileUrl } from '../files/urls'
+import { publicFileUrl } from '../files/urls'
 import { Refusal } from '../refusal'
 import { IDEA_TYPES, ideas, ideasOf } from '../world/ideas'
 
@@ -32,5 +32,5 @@ export function feedbackRoutes(route: Routes) {
   })
 
   route.get('/userIdea/list', (request): IdeaEntry[] => ideasOf(request.actor.id).map(({ ideaUser, typeName, content, pictures, createTime }) =>
-    ({ ideaUser, typeName, content, imgList: pictures.map(name => fileUrl(request, 'idea', name)), createTime })))
+    ({ ideaUser, typeName, content, imgList: pictures.map(name => publicFileUrl(request, 'idea', name)), createTime })))
 }

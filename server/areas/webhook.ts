@@ -4,7 +4,7 @@ import { postToWebhook } from '../messaging/webhook'
 import { Refusal } from '../refusal'
 import { robots } from '../world/groups'
 
-export function outgoingRobotWebhookRoutes(route: Routes) {
+export function robotMentionForwardingRoutes(route: Routes) {
   /**
    * Sends a group member's message to the webhook of a robot in the group. The address is the stored one, never one
    * from the request.

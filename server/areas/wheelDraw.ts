@@ -3,7 +3,7 @@ import type { WheelActivity, WheelAssist, WheelDraw, WheelPrize, WheelReply, Whe
 import { formatChinaTime } from '@/common/time/china'
 import { siteinfo } from '@/config/siteinfo'
 import { PLAYER_STATE } from '@/wire/wheel'
-import { addSpinsForAssist, drawPrize, formatPrizeLabel, getCurrentStagePrizes, getOrCreateWheel, spinsPerHelper, toWheelActivity, toWheelSpinCounts } from '../promotions/wheel'
+import { addSpinsForAssist, formatPrizeLabel, getCurrentStagePrizes, getOrCreateWheel, spinsPerHelper, spinWheel, toWheelActivity, toWheelSpinCounts } from '../promotions/wheel'
 import { Refusal } from '../refusal'
 import { nameOf } from '../world/people'
 import { assistsFor, completedWheels, nextPrizes, prizeDrawsOf, wheels } from '../world/wheels'
@@ -52,7 +52,7 @@ export function prizeWheelRoutes(route: Routes) {
     toWheelActivity(fields.has('recordId') ? getWheel(fields.number('recordId')) : getOrCreateWheel(actor.id)))
   route.get('/wheelDraw/getPrizeList', ({ fields }): WheelReply<WheelPrize[]> => toWheelReply(() => getCurrentStagePrizes(getWheel(fields.number('recordId')))))
   route.once.get('/wheelDraw/prizeDraw', ({ actor, fields }): WheelReply<WheelPrize> =>
-    toWheelReply(() => drawPrize(getOwnWheel(actor.id, fields.number('recordId')), nextPrizes.shift()?.value)))
+    toWheelReply(() => spinWheel(getOwnWheel(actor.id, fields.number('recordId')), nextPrizes.shift()?.value)))
   route.get('/wheelDraw/getUsableSpinCount', ({ actor, fields }): WheelReply<WheelSpinCounts> => toWheelReply(() => toWheelSpinCounts(getOwnWheel(actor.id, fields.number('recordId')))))
   route.once.get('/wheelDraw/addSpinCount', ({ actor, fields }): WheelReply<WheelSpinCounts> => toWheelReply(() => {
     const wheel = getWheel(fields.number('recordId'))

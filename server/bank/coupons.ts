@@ -8,8 +8,8 @@ import { now } from '../clock'
 import { Refusal } from '../refusal'
 import { defineCollection } from '../world/collection'
 
-/** A kind of coupon in the points mall */
-export interface CouponKind extends Stored {
+/** What a coupon is created from. The points mall lists the templates; a user who buys one gets a `Coupon`. */
+export interface CouponTemplate extends Stored {
   name: string
   cover: string
   /** What the coupon costs, in points */
@@ -30,6 +30,7 @@ export interface CouponKind extends Stored {
 
 export interface Coupon extends Stored {
   uid: number
+  /** Id of the `CouponTemplate` */
   kind: number
   until: number
   used?: boolean
@@ -37,14 +38,14 @@ export interface Coupon extends Stored {
 
 const NEW_COUPON_MS = 3 * DAY_MS
 
-export const couponKinds = defineCollection<CouponKind>('couponKinds')
+export const couponTemplates = defineCollection<CouponTemplate>('couponKinds')
 export const coupons = defineCollection<Coupon>('coupons')
 const couponsOf = coupons.index(({ uid }) => uid)
 
 const usageStateOf = ({ used, until }: Readonly<Coupon>) => used ? 1 : until <= now() ? 2 : 0
 
 function toUserCoupon(coupon: Readonly<Coupon>): UserCoupon {
-  const { name, type, couponType, price, reach, days } = couponKinds.get(coupon.kind)!
+  const { name, type, couponType, price, reach, days } = couponTemplates.get(coupon.kind)!
   const isNew = now() - (coupon.until - days * DAY_MS) < NEW_COUPON_MS
   return { id: coupon.id, couponId: coupon.kind, couponName: name, type, couponType, price, reachPrice: reach, expTime: formatChinaTime(coupon.until), isUse: usageStateOf(coupon), new: isNew }
 }
@@ -52,15 +53,15 @@ function toUserCoupon(coupon: Readonly<Coupon>): UserCoupon {
 /** The user's coupons, latest first */
 export const ownCoupons = (uid: number): UserCoupon[] => couponsOf(uid).map(toUserCoupon).sort((one, other) => other.id - one.id)
 
-export const getCouponKind = (id: number) => {
-  const kind = couponKinds.get(id)
-  if (!kind)
+export const getCouponTemplate = (id: number) => {
+  const template = couponTemplates.get(id)
+  if (!template)
     throw new Refusal('优惠券不存在')
-  return kind
+  return template
 }
 
 export const giveCoupon = (uid: number, kind: number): Readonly<Coupon> =>
-  coupons.add({ uid, kind, until: now() + getCouponKind(kind).days * DAY_MS })
+  coupons.add({ uid, kind, until: now() + getCouponTemplate(kind).days * DAY_MS })
 
 export interface CouponOrder {
   /** What is ordered: 1 a train, 2 a plane, 3 a hotel */

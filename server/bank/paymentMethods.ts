@@ -18,7 +18,8 @@ export function setDisabledPaymentMethods(closed: string[]): void {
     settings.add({ id: 1, closed })
 }
 
-export const paymentMethodsFor = (uid: number): PayChannelConfig[] => PAYMENT_METHODS
+/** Returns the payment methods that aren't disabled; "fastpay" contains the user's bank cards. */
+export const listEnabledPaymentMethods = (uid: number): PayChannelConfig[] => PAYMENT_METHODS
   .filter(channel => !disabledPaymentMethods().includes(channel))
   .map(payType => ({
     payType,

@@ -273,7 +273,7 @@ export function handleIncomingPayment(secret: string, { isQuiet = false }: Notif
 }
 
 /** Ends an attempt to pay that failed or was cancelled, and notifies the payer. The order can still be paid. */
-export function closeFailedCharge(secret: string, state: 'failed' | 'cancelled', { isQuiet = false }: NotifyOptions = {}): void {
+export function handleFailedPayment(secret: string, state: 'failed' | 'cancelled', { isQuiet = false }: NotifyOptions = {}): void {
   const charge = findChargeBySecret(secret)
   if (charge?.state !== 'open')
     return
@@ -305,4 +305,5 @@ export const findLatestOpenCardCharge = (payment: Readonly<Payment>) => openCard
  */
 export const findChargeAwaitingCode = (payment: Readonly<Payment>) => openCardCharges(payment).findLast(({ card }) => card)
 
-export const setChargeCard = (charge: Readonly<Charge>, card: number): void => void charges.change(charge.id, { card })
+/** Stores with which card this attempt pays. Call it when sending the code: `findChargeAwaitingCode` relies on it. */
+export const assignCardToCharge = (charge: Readonly<Charge>, card: number): void => void charges.change(charge.id, { card })

@@ -47,7 +47,7 @@ export function changePoints(uid: number, sum: Amount, { kind, title, order = cr
  * Adds points to a user's balance, even if the user has cancelled the account in this app meanwhile: for refunds and
  * late prizes.
  */
-export function refundPoints(uid: number, sum: Amount, change: PointsChange): void {
+export function creditPoints(uid: number, sum: Amount, change: PointsChange): void {
   const account = findPointsRefundAccount(uid)
   changePoints(account?.uid || uid, sum, change, account)
 }

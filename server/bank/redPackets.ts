@@ -15,7 +15,7 @@ import { findGroupMember } from '../world/groups'
 import { nameOf, users } from '../world/people'
 import { formatAmount } from './amounts'
 import { getLinkedPointsAccount } from './payPassword'
-import { changePoints, refundPoints } from './points'
+import { changePoints, creditPoints } from './points'
 import { splitRandomly } from './splitRandomly'
 
 export interface RedPacket extends Stored {
@@ -61,7 +61,7 @@ function creditShare(uid: number, sender: number, sum: string): void {
   catch (error) {
     if (!(error instanceof Refusal))
       throw error
-    refundPoints(sender, sum, REFUND)
+    creditPoints(sender, sum, REFUND)
   }
 }
 
@@ -81,7 +81,7 @@ const expiry = defineScheduledJob('redPacketExpires', (id: number) => {
   redPackets.change(id, { closed: true })
   const left = shares.slice(takenSharesOf(id).length).reduce((sum, share) => sum.plus(share), new Big(posted ? 0 : fee))
   if (left.gt(0))
-    refundPoints(uid, formatAmount(left), REFUND)
+    creditPoints(uid, formatAmount(left), REFUND)
 })
 
 /**
@@ -160,7 +160,7 @@ export const unsentRedPacketsOf = (uid: number): Readonly<RedPacket>[] => redPac
  * Creates the content of a red packet message from the stored red packet, whatever the app has sent. Throws unless the
  * author has created the red packet for this group and not sent it yet.
  */
-export function rebuildRedPacketMessage(content: string, author: number, groupId: number): string {
+export function createRedPacketMessage(content: string, author: number, groupId: number): string {
   const parsedContent = tryParse(redPacketContent, content)
   const packet = parsedContent && redPackets.get(parsedContent.id)
   if (!packet || packet.uid !== author || packet.groupId !== groupId || packet.posted || packet.closed)

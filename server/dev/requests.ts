@@ -110,15 +110,16 @@ async function simulateFault({ mode, code = 500, message = '', ms = 1000 }: Faul
   reply.raw.socket!.end()
 }
 
-/**
- * Records the app's requests, and simulates the faults that were chosen in the `/dev` panel. Also protects the panel:
- * rejects requests to it from other websites and other machines.
- */
-export function recordRequestsAndSimulateFaults(server: FastifyInstance): void {
+/** Rejects requests to the `/dev` panel from other websites and other machines. */
+export function protectPanel(server: FastifyInstance): void {
   server.addHook('onRequest', async (request, reply) => {
     if (isPanelRequest(request) && !mayUsePanel(request))
       return reply.code(403).send({ code: 403, message: '' })
   })
+}
+
+/** Records the app's requests, and simulates the faults that were chosen in the `/dev` panel. */
+export function recordRequestsAndSimulateFaults(server: FastifyInstance): void {
   const entries = new WeakMap<FastifyRequest, RecordedRequest>()
   const requestsToBreakOff = new WeakSet<FastifyRequest>()
   server.addHook('onSend', async (request, reply, payload) => {

@@ -96,7 +96,7 @@ export function discardUpload({ path }: ReceivedFile): void {
  * Throws unless an upload is a picture of at most `maxPixels` and within the size limit: everybody who sees an avatar
  * has to load it. Returns its format.
  */
-export function ensurePictureWithinLimits({ size, picture }: ReceivedFile, maxPixels: number): PictureFormat {
+export function ensureValidPicture({ size, picture }: ReceivedFile, maxPixels: number): PictureFormat {
   if (!picture)
     throw new Refusal('请选择图片')
   if (size > MAX_PICTURE_SIZE)

@@ -27,13 +27,14 @@ export const isValidUrlSignature = (bucket: string, name: string, until: number,
  * Returns the URL of a file, on the server address that the app has used. Bucket and name may come from users, because
  * this URL doesn't open private files.
  */
-export const fileUrl = (context: RequestContext, bucket: string, name: string) =>
+export const publicFileUrl = (context: RequestContext, bucket: string, name: string) =>
   `${originOf(context)}/file/${encodeURIComponent(removeLoneSurrogates(bucket))}/${encodeURIComponent(removeLoneSurrogates(name))}`
 
 /**
- * Like `fileUrl`, but the URL also opens private files, for half an hour. Use it only for users who may see the file.
+ * Like `publicFileUrl`, but the URL also opens private files, for half an hour. Use it only for users who may see the
+ * file.
  */
 export const signedFileUrl = (context: RequestContext, bucket: string, name: string) =>
-  fileUrl(context, bucket, name) + (isPrivateBucket(bucket) ? createSignature(bucket, name) : '')
+  publicFileUrl(context, bucket, name) + (isPrivateBucket(bucket) ? createSignature(bucket, name) : '')
 
-export const avatarUrl = (context: RequestContext, uid: number) => fileUrl(context, 'user-icon', String(uid))
+export const avatarUrl = (context: RequestContext, uid: number) => publicFileUrl(context, 'user-icon', String(uid))

@@ -7,6 +7,7 @@ import { users } from '../world/people'
 export const BROADCAST_OVER = '直播已结束'
 
 export const isSuperUser = (uid: number) => !!users.get(uid)?.isSuperUser
+/** Whether the anchor has made the user a manager. The anchor isn't one: `canModerateRoom` includes both. */
 export const isRoomManager = (anchor: number, uid: number) => !!findRoomManager(anchor, uid)
 /**
  * Whether the user is the room's anchor, a manager or a super user. Managers can't moderate these, and nobody can

@@ -48,7 +48,7 @@ function leaveOtherRooms(session: Readonly<Session>, anchor: number): void {
  * When a session ends, leaves the rooms that the device is watching and closes its connection. The user's own broadcast
  * goes on until its heartbeats time out, in case the user signs in again.
  */
-export function disconnectFromLiveRooms(session: Readonly<Session>): void {
+export function disconnectSessionFromLiveRooms(session: Readonly<Session>): void {
   leaveOtherRooms(session, 0)
   closeLiveSocket(session)
 }

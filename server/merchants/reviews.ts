@@ -4,7 +4,7 @@ import type { ReviewMedia, StoreEvaluate } from '@/wire/merchants'
 import { STORE_LIMITS } from '@/wire/merchants'
 import { now } from '../clock'
 import { findFile } from '../files/store'
-import { avatarUrl, fileUrl } from '../files/urls'
+import { avatarUrl, publicFileUrl } from '../files/urls'
 import { Refusal } from '../refusal'
 import { nameOf } from '../world/people'
 import { storeReviews } from '../world/stores'
@@ -41,7 +41,7 @@ export function addReview({ actor, fields }: SignedInRequest, storeId: number): 
 
 /** Converts a merchant's review for the app. The response for an anonymous review doesn't contain its author at all. */
 export function toStoreEvaluate({ id, uid, content, score, media, anonymous, createTime }: Readonly<StoreReview>, request: SignedInRequest): StoreEvaluate {
-  const toUrl = (name: string) => fileUrl(request, FOLDER, name)
+  const toUrl = (name: string) => publicFileUrl(request, FOLDER, name)
   return {
     id,
     content,

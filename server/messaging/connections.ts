@@ -6,7 +6,7 @@ import type { ClientMessage } from '@/wire/messageChannel'
 import { BIND_ACCEPTED, BIND_REFUSED } from '@/wire/messageChannel'
 import { packetDefinitionOf } from '@/wire/packets'
 import { findSession } from '../world/sessions'
-import { exemptNextConfirmationFromLimit, receiveJsonMessages, sendJson, sendJsonWithEncodedFields } from './jsonSocket'
+import { exemptNextConfirmationFromLimit, receiveJsonMessages, sendJson, sendJsonWithPreencodedFields } from './jsonSocket'
 import { collectUrgentPackets, confirmPacket } from './mailboxes'
 
 /**
@@ -28,7 +28,7 @@ const connections = new Map<number, Connection>()
 /** Sends a message to a device. Logs a failure instead of throwing, so that other devices still get their packets. */
 function trySend(socket: WebSocket, message: object, shared?: Buffer): void {
   try {
-    shared ? sendJsonWithEncodedFields(socket, message, shared) : sendJson(socket, message)
+    shared ? sendJsonWithPreencodedFields(socket, message, shared) : sendJson(socket, message)
   }
   catch (error) {
     console.error('channel', error)

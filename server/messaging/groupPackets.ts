@@ -62,7 +62,8 @@ export function unsubscribeMailboxFromGroup(mailbox: number, groupId: number): v
   }
 }
 
-export function deleteMailboxSubscriptions(mailbox: number): void {
+/** Deletes all subscriptions of a mailbox. It doesn't receive the packets sent before that either. */
+export function deleteSubscriptionsOfMailbox(mailbox: number): void {
   const all = positionsOfMailbox(mailbox)
   all.forEach(removePosition)
   all.forEach(({ groupId }) => removeConfirmed(groupId))

@@ -44,14 +44,14 @@ function createMessageLimiter(socket: WebSocket): (text: string) => boolean {
   }
 }
 
-/** Encodes the fields that are the same for all receivers, for `sendJsonWithEncodedFields`. */
+/** Encodes the fields that are the same for all receivers, for `sendJsonWithPreencodedFields`. */
 export const encodeSharedFields = (fields: object): Buffer => Buffer.from(JSON.stringify(fields).slice(1))
 
 /**
  * Sends a JSON object in two fragments: the receiver's own fields, then the shared ones. Encoding a long text again for
  * each of thousands of receivers would block the server.
  */
-export function sendJsonWithEncodedFields(socket: WebSocket, own: object, shared: Buffer): void {
+export function sendJsonWithPreencodedFields(socket: WebSocket, own: object, shared: Buffer): void {
   if (socket.bufferedAmount > MAX_BUFFERED_BYTES)
     return socket.terminate()
   socket.send(`${JSON.stringify(own).slice(0, -1)},`, { fin: false })

@@ -7,7 +7,7 @@ import { isInvitationRinging } from '../world/calls'
 import { members, membershipsOf } from '../world/groups'
 import { copiesOfPacket, findMailbox, findPacketCopiesInMailbox, mailboxes, mailboxesOf, packetsInMailbox, positionsOfMailbox, unconfirmedPackets } from '../world/mailboxes'
 import { sessionsOf } from '../world/sessions'
-import { appendToGroupBacklog, confirmGroupPacketById, confirmGroupPacketsUntil, copyMailboxSubscriptions, deleteMailboxSubscriptions, findLatestUnconfirmedGroupPackets, findUnconfirmedGroupPackets, markGroupPacketConfirmed, subscribeMailboxToGroup, unsubscribeMailboxFromGroup } from './groupPackets'
+import { appendToGroupBacklog, confirmGroupPacketById, confirmGroupPacketsUntil, copyMailboxSubscriptions, deleteSubscriptionsOfMailbox, findLatestUnconfirmedGroupPackets, findUnconfirmedGroupPackets, markGroupPacketConfirmed, subscribeMailboxToGroup, unsubscribeMailboxFromGroup } from './groupPackets'
 
 /**
  * A mailbox is deleted after 30 days without use, or when five others of the user have been used since. The latest one
@@ -21,7 +21,7 @@ type Installation = Pick<Session, 'userId' | 'cid'>
 
 function deleteMailbox({ id }: Readonly<Mailbox>): void {
   packetsInMailbox(id).forEach(one => unconfirmedPackets.remove(one.id))
-  deleteMailboxSubscriptions(id)
+  deleteSubscriptionsOfMailbox(id)
   mailboxes.remove(id)
 }
 
@@ -70,8 +70,8 @@ function receivingMailboxes(userId: number): Readonly<Mailbox>[] {
 }
 
 /**
- * Stores a packet in each mailbox of the user until it is confirmed. The installation `from` has sent it and doesn't
- * need it.
+ * Stores a packet in each mailbox of the user until it is confirmed. Doesn't send it to connected devices:
+ * `channel.deliver` does both. The installation `from` has sent it and doesn't need it.
  */
 export function storePacketForUser(userId: number, packet: Packet, from?: Installation): void {
   for (const { id, cid } of receivingMailboxes(userId)) {

@@ -39,7 +39,7 @@ export const isInMeeting = (tag: string, uid: number): boolean => participantsIn
 const sendTo = ({ socket }: Participant, message: MeetingServerMessage) => sendJson(socket, message)
 
 /** Sends an event to all participants of a meeting, or only to the user `only`. */
-export function sendMeetingEvent(tag: string, event: MeetingEvent, only?: number): void {
+export function sendEventToMeeting(tag: string, event: MeetingEvent, only?: number): void {
   participantsIn(tag).filter(({ uid }) => only === undefined || uid === only).forEach(participant => sendTo(participant, { hear: 'news', news: event }))
 }
 
@@ -75,7 +75,7 @@ function enterMeeting(socket: WebSocket, token: string): Participant | undefined
   return participant
 }
 
-export function disconnectAllFromMeeting(tag: string): void {
+export function disconnectEveryoneFromMeeting(tag: string): void {
   participantsIn(tag).forEach(participant => disconnect(participant))
 }
 

@@ -7,7 +7,6 @@ import { now } from '../clock'
 import { Refusal } from '../refusal'
 import { findGroupMember, members, robots, robotsOf } from '../world/groups'
 import { areColleagues, findBlock, findFriend, nameOf, users } from '../world/people'
-import { enforcePacketLimit } from '../writeLimits'
 import { subscribeUserToGroup, unsubscribeUserFromGroup } from './mailboxes'
 import { createActorTitle, notifyGroup, notifyGroupMember } from './notifyGroup'
 
@@ -55,7 +54,6 @@ export function removeMemberAndRobots(member: Readonly<Member>): void {
 export function filterInvitableUsers(actor: Readonly<User>, uids: number[]): number[] {
   if (uids.some(uid => !findFriend(actor.id, uid) && !areColleagues(actor.id, uid)))
     throw new Refusal('只能邀请自己的好友')
-  enforcePacketLimit(actor.id, uids.length)
   const invitable = uids.filter(uid => !findBlock(uid, actor.id))
   if (uids.length && !invitable.length)
     throw new Refusal('没有可以邀请的成员')

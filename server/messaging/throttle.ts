@@ -6,7 +6,7 @@ import { packetDefinitionOf } from '@/wire/packets'
 import { defineScheduledJob, now } from '../clock'
 import { defineCollection } from '../world/collection'
 import { findGroupMember, groups } from '../world/groups'
-import { findBlock, findFriendRequest } from '../world/people'
+import { findBlock, findFriendRequestSentBy } from '../world/people'
 
 /** Topics of which only the latest packet matters. The packets in one row replace each other. */
 const TOPICS: PacketName[][] = [
@@ -61,7 +61,7 @@ function isStillRelevant({ userId, packet }: Readonly<HeldPacket>): boolean {
   const [from, kind] = [Number(packet.sender), packetDefinitionOf(packet)]
   if (kind?.chat === 'group')
     return userId === ALL_MEMBERS ? !!groups.get(from) : !!findGroupMember(from, userId)
-  return kind?.name !== 'friendAsked' || (findFriendRequest(from, userId)?.state === REQUEST_PENDING && !findBlock(userId, from))
+  return kind?.name !== 'friendAsked' || (findFriendRequestSentBy(from, userId)?.state === REQUEST_PENDING && !findBlock(userId, from))
 }
 
 /** Forgets how many packets were delivered recently, for all users. Packets that are held back stay so. */

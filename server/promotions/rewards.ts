@@ -1,7 +1,7 @@
 import type { User } from '../world/people'
 import type { AdReward } from '@/wire/advertisement'
 import { POINTS_CATEGORIES } from '@/wire/bank'
-import { couponKinds, giveCoupon } from '../bank/coupons'
+import { couponTemplates, giveCoupon } from '../bank/coupons'
 import { changePoints } from '../bank/points'
 import { raiseMemberLimit } from '../messaging/groupLimits'
 import { ensureGroupMember } from '../messaging/posting'
@@ -66,7 +66,7 @@ const FARE_DISCOUNT = 1
 registerAdRewardHandler('signIn', {
   ensureAllowed: ({ userKey }, { userId }) => ensureOwnReward(userKey === userId),
   reward: (actor, _, began) => {
-    const coupon = recordCheckIn(actor.id, began) && couponKinds.all().find(({ type, couponType }) => type === TRAIN_COUPON && couponType === FARE_DISCOUNT)
+    const coupon = recordCheckIn(actor.id, began) && couponTemplates.all().find(({ type, couponType }) => type === TRAIN_COUPON && couponType === FARE_DISCOUNT)
     if (coupon)
       giveCoupon(actor.id, coupon.id)
   },

@@ -7,7 +7,7 @@ import { siteinfo } from '@/config/siteinfo'
 import { POINTS_CATEGORIES } from '@/wire/bank'
 import { PLAYER_STATE, WHEEL_PRIZE_TYPE, WHEEL_STAGE, WHEEL_STATE } from '@/wire/wheel'
 import { DURATION_DAYS, EXTRA_SPINS, FIRST_SPINS, MAX_EXTRA_SPINS, TARGET_INGOTS, TARGET_POINTS } from '@/wire/wheelRules'
-import { refundPoints } from '../bank/points'
+import { creditPoints } from '../bank/points'
 import { defineScheduledJob, now } from '../clock'
 import { Refusal } from '../refusal'
 import { identities } from '../world/identities'
@@ -86,6 +86,7 @@ export function toWheelActivity(wheel: Readonly<Wheel>): WheelActivity {
 
 export const getCurrentStagePrizes = (wheel: Readonly<Wheel>): WheelPrize[] => SLOTS[stageOf(wheel)].map(({ id, level, type, value }) => ({ id, level, type, value }))
 
+/** Returns how many spins are left, and how many advertisements and helpers have earned extra ones. */
 export function toWheelSpinCounts({ id, spins, watched }: Readonly<Wheel>): WheelSpinCounts {
   const receivedAssists = assistsFor(id)
   const newUserCount = receivedAssists.filter(({ isNew }) => isNew).length
@@ -115,10 +116,11 @@ function pickPrize(slots: Slot[], requested?: string): { slot: Slot, value: stri
 const payout = defineScheduledJob('wheelPaysOut', (id: number) => {
   const wheel = wheels.get(id)
   if (wheel)
-    refundPoints(wheel.uid, TARGET_POINTS, { kind: POINTS_CATEGORIES.other, title: '工分大转盘' })
+    creditPoints(wheel.uid, TARGET_POINTS, { kind: POINTS_CATEGORIES.other, title: '工分大转盘' })
 })
 
-export function drawPrize(wheel: Readonly<Wheel>, requested?: string): WheelPrize {
+/** Uses one spin of the wheel: picks a prize, credits it to the player's game and returns it. */
+export function spinWheel(wheel: Readonly<Wheel>, requested?: string): WheelPrize {
   ensureRunning(wheel)
   if (wheel.spins <= 0)
     throw new Refusal('抽奖次数不足，快去获取次数吧')

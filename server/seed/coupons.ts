@@ -1,5 +1,5 @@
 import { DAY_MS } from '@/common/time/time'
-import { couponKinds, coupons, giveCoupon } from '../bank/coupons'
+import { coupons, couponTemplates, giveCoupon } from '../bank/coupons'
 import { now } from '../clock'
 
 const NOTES = '1. 每笔订单限用一张，不可与其他优惠同享。\n2. 下单时在“优惠券”中选择，订单取消或出票失败后自动退回。\n3. 请在有效期内使用，过期作废，工分不退。'
@@ -20,7 +20,7 @@ export function seedCoupons(): void {
     ['酒店10元代金券', 3, 1, '38', '10', '100', 64],
   ]
   for (const [name, type, couponType, points, price, reach, left] of kinds)
-    couponKinds.add({ name, type, couponType, points, price, reach, left, cover: `/static/coupon/${COVERS[type]}.svg`, instructions: NOTES, days: 30 })
+    couponTemplates.add({ name, type, couponType, points, price, reach, left, cover: `/static/coupon/${COVERS[type]}.svg`, instructions: NOTES, days: 30 })
   giveCoupon(1, 1)
   giveCoupon(1, 3)
   coupons.change(giveCoupon(1, 6).id, { used: true })

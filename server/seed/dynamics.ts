@@ -1,19 +1,16 @@
 import type { SceneName } from '../pictures/scenes'
 import { copyFileSync, statSync } from 'node:fs'
 import { join } from 'node:path'
-import { formatDate } from '@/common/time/time'
 import { INTERACTION, INTERACTION_PART } from '@/wire/interaction'
 import { now } from '../clock'
 import { filesFolder, storeOrReplaceFile } from '../files/store'
 import { createScenePictureName } from '../pictures/defaultPicture'
 import { comments } from '../world/dynamicComments'
 import { dynamicCollects, dynamicLikes, dynamics, EVERYBODY, REVIEWED } from '../world/dynamics'
-import { foreshows } from '../world/foreshows'
 import { interactions } from '../world/interactions'
 import { userFollows } from '../world/userFollows'
 
 const HOUR = 3_600_000
-const DAY = 24 * HOUR
 
 /** Seeded short posts, latest first, with the scenes on their pictures */
 const POSTS: [uid: number, text: string, pictures?: SceneName[]][] = [
@@ -121,6 +118,4 @@ export function seedDynamicsAndFollows(): void {
   addLikesOrSaves(dynamicCollects, 0.7)
   for (const [uid, followed] of Object.entries(FOLLOWS))
     followed.forEach(followUid => userFollows.add({ uid: Number(uid), followUid }))
-  const openAt = new Date(now() + DAY).setHours(20, 30, 0, 0)
-  foreshows.add({ userId: 6, openRoomTime: formatDate(openAt, 'yyyy-mm-dd hh:MM:ss'), repeatTime: '0', expirationTime: formatDate(openAt + 7 * DAY, 'yyyy-mm-dd hh:MM:ss'), foreshowContent: '一起画一棵秋天的树' })
 }

@@ -1,9 +1,11 @@
 import type { SceneName } from '../pictures/scenes'
 import { randomBytes } from 'node:crypto'
+import { DAY_MS, formatDate } from '@/common/time/time'
 import { ROOM_TYPE, ROOM_VISIBILITY, SCREEN_DIRECTION, SEAT_COUNT, STREAM_SOURCE } from '@/wire/live'
 import { changeDiamonds } from '../bank/diamonds'
 import { now } from '../clock'
 import { createScenePictureName } from '../pictures/defaultPicture'
+import { foreshows } from '../world/foreshows'
 import { broadcasts } from '../world/live'
 import { MAIN_USERS } from './people'
 
@@ -44,4 +46,6 @@ export function seedLiveRoomsAndDiamonds(): void {
       film: `/file/album/${film}.mp4`,
     })
   }
+  const openAt = new Date(now() + DAY_MS).setHours(20, 30, 0, 0)
+  foreshows.add({ userId: 6, openRoomTime: formatDate(openAt, 'yyyy-mm-dd hh:MM:ss'), repeatTime: '0', expirationTime: formatDate(openAt + 7 * DAY_MS, 'yyyy-mm-dd hh:MM:ss'), foreshowContent: '一起画一棵秋天的树' })
 }

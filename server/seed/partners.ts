@@ -1,6 +1,6 @@
 import { DAY_MS } from '@/common/time/time'
-import { createPartnerAccountUsername } from '../bank/accounts'
 import { addMembershipDays } from '../bank/membership'
+import { derivePartnerAccountUsername } from '../bank/partnerAccounts'
 import { hashPayPassword, SEEDED_PAY_PASSWORD } from '../bank/payPassword'
 import { now } from '../clock'
 import { partners } from '../world/partners'
@@ -21,7 +21,7 @@ export async function seedPartnerAccounts(): Promise<void> {
   const verifier = await seededPasswordVerifier()
   const payPassword = hashPayPassword(SEEDED_PAY_PASSWORD)
   for (const { id, name, telephone, userBoundType } of users.all()) {
-    const username = createPartnerAccountUsername(id)
+    const username = derivePartnerAccountUsername(id)
     const isBound = id !== UNLINKED_USER
     partners.add({
       platform: 'kvt',

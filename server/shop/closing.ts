@@ -4,13 +4,13 @@ import { findFile, removeFile } from '../files/store'
 import { goods, goodsOf, shops, shopsOfSeller } from '../world/shop/goods'
 import { ordersOfShop } from '../world/shop/orders'
 import { liveSellers, liveShelves, sellerApplications, sellerApplicationsOf } from '../world/shop/sellers'
-import { cancelShopOrder, countsAsSold, decideRefundRequest, openAfterSaleOf, refundShopOrder, updateShopOrder } from './orders'
+import { cancelUnpaidShopOrder, countsAsSold, decideRefundRequest, openAfterSaleOf, refundShopOrder, updateShopOrder } from './orders'
 import { PRIVATE_FOLDER } from './pictures'
 
 /** Ends an order of a closing shop: cancels it if it's unpaid, and refunds it if it's paid but not shipped. */
 function endOrder(order: Readonly<ShopOrderRecord>): void {
   if (order.status === SHOP_ORDER_STATUS.unpaid)
-    return cancelShopOrder(order)
+    return cancelUnpaidShopOrder(order)
   if (order.status !== SHOP_ORDER_STATUS.paid || !countsAsSold(order))
     return
   const openRequest = openAfterSaleOf(order.id)

@@ -3,7 +3,7 @@ import { addAmounts, isZeroAmount, multiplyAmount } from '@/common/amounts'
 import { PAYMENT_DEADLINE_MS, POINTS_CATEGORIES } from '@/wire/bank'
 import { AFTER_SALE_STATUS, REFUND_DEADLINE_MS, SHOP_ORDER_STATUS, SHOP_PAY_STATUS } from '@/wire/shop'
 import { refundPayment } from '../bank/payments'
-import { refundPoints } from '../bank/points'
+import { creditPoints } from '../bank/points'
 import { defineScheduledJob, now } from '../clock'
 import { Refusal } from '../refusal'
 import { afterSales, afterSalesOf, orders } from '../world/shop/orders'
@@ -36,12 +36,12 @@ export function recordPaymentPart(id: number, part: Pick<ShopOrderRecord, 'point
     updateShopOrder(id, { status: SHOP_ORDER_STATUS.paid, payStatus: SHOP_PAY_STATUS.yes })
 }
 
-/** Refunds the points and money that were paid for an order, unless that was done before. */
+/** Refunds the points and money paid for an order, unless that was done before. Leaves its status to the caller. */
 export function refundShopOrder({ id, uid, sn, goodsName, refunded, pointsTaken, cashTaken, payment }: Readonly<ShopOrderRecord>): void {
   if (refunded)
     return
   if (pointsTaken !== undefined && !isZeroAmount(pointsTaken))
-    refundPoints(uid, pointsTaken, { kind: POINTS_CATEGORIES.mall, title: `退款：${goodsName}`, order: sn })
+    creditPoints(uid, pointsTaken, { kind: POINTS_CATEGORIES.mall, title: `退款：${goodsName}`, order: sn })
   if (payment !== undefined && cashTaken !== undefined)
     refundPayment(payment, cashTaken)
   updateShopOrder(id, { refunded: true })
@@ -53,7 +53,7 @@ const pointsRefund = defineScheduledJob('shopPointsBack', (id: number) => {
     refundShopOrder(order)
 })
 
-export function cancelShopOrder(order: Readonly<ShopOrderRecord>): void {
+export function cancelUnpaidShopOrder(order: Readonly<ShopOrderRecord>): void {
   if (order.status === SHOP_ORDER_STATUS.cancelled)
     return
   if (order.status !== SHOP_ORDER_STATUS.unpaid)
@@ -66,7 +66,7 @@ export function cancelShopOrder(order: Readonly<ShopOrderRecord>): void {
 export const orderExpiry = defineScheduledJob('shopOrderExpires', (id: number) => {
   const order = orders.get(id)
   if (order?.status === SHOP_ORDER_STATUS.unpaid)
-    cancelShopOrder(order)
+    cancelUnpaidShopOrder(order)
 })
 
 export const openAfterSaleOf = (orderId: number) => afterSalesOf(orderId).find(({ status }) => status === AFTER_SALE_STATUS.filed || status === AFTER_SALE_STATUS.waiting)

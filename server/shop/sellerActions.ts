@@ -10,6 +10,7 @@ import { sellerApplications } from '../world/shop/sellers'
 import { decideRefundRequest, openAfterSaleOf, updateShopOrder } from './orders'
 
 /** What sellers and the platform do with orders, goods and applications, to try it out from the `/dev` panel */
+
 export function shipOrder(orderId: number, carrier: string, trackingNo: string): void {
   const order = orders.get(orderId)
   if (order?.status !== SHOP_ORDER_STATUS.paid || order.payStatus !== SHOP_PAY_STATUS.yes)

@@ -4,10 +4,8 @@ import { ACTION } from '@/wire/packets'
 import { channel } from '../channel'
 import { now } from '../clock'
 import { removeProfilePicturesOf } from '../files/store'
-import { removeMerchantsOf } from '../merchants/removeMerchants'
 import { removeMemberAndRobots } from '../messaging/membership'
 import { createActorTitle, notifyGroup } from '../messaging/notifyGroup'
-import { closeShopsAndRefundOrders } from '../shop/closing'
 import { removeCommentsOn } from '../world/dynamicComments'
 import { dynamics, dynamicsOf } from '../world/dynamics'
 import { findGroupMember, groups, members, membershipsOf, membersOf } from '../world/groups'
@@ -35,8 +33,8 @@ function leaveGroup(user: Readonly<User>, groupId: number): void {
 }
 
 /**
- * When an account is cancelled, removes the user from groups and friend lists, deletes the user's posts, merchants and
- * profile pictures, and closes the user's shops. Sent messages stay.
+ * When an account is cancelled, removes the user from groups and friend lists, and deletes the user's posts and profile
+ * pictures. Sent messages stay.
  */
 export function deleteUserContentAndRelations(user: Readonly<User>): void {
   membershipsOf(user.id).forEach(({ groupId }) => leaveGroup(user, groupId))
@@ -54,7 +52,5 @@ export function deleteUserContentAndRelations(user: Readonly<User>): void {
   const location = locationOf(user.id)
   if (location)
     userLocations.remove(location.id)
-  closeShopsAndRefundOrders(user.id)
-  removeMerchantsOf(user.id)
   removeProfilePicturesOf(user.id)
 }

@@ -53,7 +53,7 @@ export function solveCaptcha(id: string, left: number): string {
 }
 
 /** Throws unless `param` is the result of a solved captcha. Each result is valid once. */
-export function consumeCaptchaResult(param: string): void {
+export function redeemCaptchaResult(param: string): void {
   const until = unusedResults.get(param) ?? 0
   unusedResults.delete(param)
   if (until < now())

@@ -2,7 +2,7 @@ import type { RequestContext } from '../kernel'
 import type { PartnerAccount } from '../world/partners'
 import type { User } from '../world/people'
 import { hashWithSalt } from '@/common/account/hashPassword'
-import { createPartnerAccount } from '../bank/accounts'
+import { createLinkedPartnerAccount } from '../bank/partnerAccounts'
 import { runFairly } from '../fairQueue'
 import { Refusal } from '../refusal'
 import { linkedPartnerOf, partners, partnersByTelephone, partnersByUsername } from '../world/partners'
@@ -57,7 +57,7 @@ export function linkPartner(account: Readonly<PartnerAccount>, uid: number): voi
  * Returns the user of the partner account with this telephone number. Without such an account, returns the user who has
  * this number here.
  */
-export function findUserByPartnerTelephone(platform: PartnerAccount['platform'], telephone: string): Readonly<User> | undefined {
+export function findUserForPartnerSignIn(platform: PartnerAccount['platform'], telephone: string): Readonly<User> | undefined {
   const account = partnersByTelephone(`${platform} ${telephone}`).at(0)
   return account ? findLinkedOrMatchingUser(account) : usersByTelephone(telephone).at(0)
 }
@@ -71,7 +71,7 @@ export function findOrCreateUserAndPartner(platform: PartnerAccount['platform'],
     return findOrCreateLinkedUser(account)
   const user = usersByTelephone(telephone).at(0) ?? addUser({ name: `用户${telephone.slice(-4)}`, telephone })
   if (!linkedPartnerOf(platform, user.id))
-    createPartnerAccount(user, 0, platform)
+    createLinkedPartnerAccount(user, 0, platform)
   return user
 }
 

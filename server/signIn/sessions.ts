@@ -2,7 +2,7 @@ import type { RequestContext } from '../kernel'
 import type { Session } from '../world/sessions'
 import { randomBytes } from 'node:crypto'
 import { channel } from '../channel'
-import { disconnectFromLiveRooms } from '../live/presence'
+import { disconnectSessionFromLiveRooms } from '../live/presence'
 import { closeChannelSocket } from '../messaging/connections'
 import { createOrRenewMailbox } from '../messaging/mailboxes'
 import { disconnectSessionFromMeetings } from '../messaging/meetings'
@@ -78,7 +78,7 @@ export function replaceSessionOfSameKind(userId: number, { kind, cid, name }: De
 export function endSession(session: Readonly<Session>): void {
   closeChannelSocket(session)
   disconnectSessionFromMeetings(session)
-  disconnectFromLiveRooms(session)
+  disconnectSessionFromLiveRooms(session)
   createOrRenewMailbox(session)
   sessions.remove(session.id)
 }

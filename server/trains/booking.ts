@@ -10,7 +10,7 @@ import { defineScheduledJob, now } from '../clock'
 import { Refusal } from '../refusal'
 import { trainOrderByNumber, trainOrders, trainOrdersOf } from '../world/trains'
 import { redeemCoupons, refundTrainOrderAmount, returnCoupons } from './couponsAndRefunds'
-import { calculatePaymentDeadline, calculateTrainOrderTotal, consumeSimulatedFailure, findDuplicateTicket, getOwnTrainOrder, getRailwayStepEnd, NO_SEATS_MESSAGE, updateTrainOrderAndNotify, withAssignedSeats, withStatusForAllTickets, withTicketNumbers } from './orderState'
+import { calculatePaymentDeadline, calculateRailwayStepEnd, calculateTrainOrderTotal, consumeSimulatedFailure, findDuplicateTicket, getOwnTrainOrder, NO_SEATS_MESSAGE, updateTrainOrderAndNotify, withAssignedSeats, withStatusForAllTickets, withTicketNumbers } from './orderState'
 import { TICKET_STATUS } from './states'
 import { applyDiscountToTickets, createRequestedRide, DEPARTED_MESSAGE, hasDeparted, hasEnoughSeats, sumAmounts } from './tickets'
 
@@ -98,7 +98,7 @@ export function createTrainOrder(uid: number, request: TrainOrderRequest, reques
   const order = trainOrders.add({ uid, orderNo: '', customerOrderNo: '', requestId, status: TRAIN_ORDER_STATUS.holding, reason: '', contactName, contactMobile, made: now(), payLimit: 0, paidAt: 0, fees, voucher, service, rides, changes: [] })
   const number = `${formatChinaDate(now()).replaceAll('-', '')}${String(order.id).padStart(8, '0')}`
   trainOrders.change(order.id, { orderNo: `T${number}`, customerOrderNo: `MV${number}`, rides: withTicketNumbers(rides, `E${number}`) })
-  seatsHeld.scheduleAt(getRailwayStepEnd(), order.id)
+  seatsHeld.scheduleAt(calculateRailwayStepEnd(), order.id)
   return `T${number}`
 }
 
@@ -117,6 +117,6 @@ export function markOrderPaid(orderNo: string): boolean {
   if (order?.status !== TRAIN_ORDER_STATUS.unpaid)
     return false
   updateTrainOrderAndNotify(order, { status: TRAIN_ORDER_STATUS.issuing, paidAt: now(), rides: order.rides.map(ride => withStatusForAllTickets(ride, TICKET_STATUS.issuing)) })
-  ticketsIssued.scheduleAt(getRailwayStepEnd(), order.id)
+  ticketsIssued.scheduleAt(calculateRailwayStepEnd(), order.id)
   return true
 }

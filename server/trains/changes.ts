@@ -8,7 +8,7 @@ import { defineScheduledJob, now } from '../clock'
 import { Refusal } from '../refusal'
 import { trainOrderByNumber, trainOrders, trainOrdersOf } from '../world/trains'
 import { refundTrainOrderAmount } from './couponsAndRefunds'
-import { amountDueForChange, calculatePaymentDeadline, consumeSimulatedFailure, findDuplicateTicket, getRailwayStepEnd, isSameTrain, NO_SEATS_MESSAGE, pendingChangeOf, updateTrainOrderAndNotify, withAssignedSeats, withStatusForAllTickets, withStatusForSelectedTickets, withTicketNumbers } from './orderState'
+import { amountDueForChange, calculatePaymentDeadline, calculateRailwayStepEnd, consumeSimulatedFailure, findDuplicateTicket, isSameTrain, NO_SEATS_MESSAGE, pendingChangeOf, updateTrainOrderAndNotify, withAssignedSeats, withStatusForAllTickets, withStatusForSelectedTickets, withTicketNumbers } from './orderState'
 import { TICKET_STATUS } from './states'
 import { findCityByStationOrName } from './stations'
 import { createRequestedRide, DEPARTED_MESSAGE, hasDeparted, hasEnoughSeats, hasRefundableStatus, sumAmounts } from './tickets'
@@ -79,7 +79,7 @@ const ticketsIssued = defineScheduledJob('changeIssued', (step: ChangeRef) => {
   })
 })
 
-export function requestTicketChange(uid: number, request: ChangeRequest): void {
+export function startTicketChange(uid: number, request: ChangeRequest): void {
   const order = trainOrdersOf(uid).find(({ customerOrderNo }) => customerOrderNo === request.mvrxOrderNo)
   if (!order)
     throw new Refusal('订单不存在')
@@ -120,7 +120,7 @@ export function requestTicketChange(uid: number, request: ChangeRequest): void {
     rides: withStatusForSelectedTickets(order.rides, request.ticketNos, TICKET_STATUS.changing),
     changes: [...order.changes, { ...newRide, chaNo, status: CHANGE_ORDER_STATUS.holding, reason: '', ticketNos: request.ticketNos, due: extraPrice.toString(), payLimit: 0 }],
   })
-  seatsHeld.scheduleAt(getRailwayStepEnd(), { order: order.id, chaNo })
+  seatsHeld.scheduleAt(calculateRailwayStepEnd(), { order: order.id, chaNo })
 }
 
 export function cancelChange(uid: number, chaNo: string): void {
@@ -140,6 +140,6 @@ export function markChangePaid(orderNo: string, chaNo: string): boolean {
   if (!order || !change)
     return false
   updateTrainOrderAndNotify(order, { changes: withChange(order, { ...withStatusForAllTickets(change, TICKET_STATUS.issuing), status: CHANGE_ORDER_STATUS.issuing }) })
-  ticketsIssued.scheduleAt(getRailwayStepEnd(), { order: order.id, chaNo })
+  ticketsIssued.scheduleAt(calculateRailwayStepEnd(), { order: order.id, chaNo })
   return true
 }

@@ -29,7 +29,7 @@ export function consumeSimulatedFailure(step: 'hold' | 'issue' | 'refund'): bool
 }
 
 /** Returns when the simulated railway finishes a step that starts now. */
-export const getRailwayStepEnd = (): number => now() + (railSettings.get(1)?.stepMs ?? STEP_MS)
+export const calculateRailwayStepEnd = (): number => now() + (railSettings.get(1)?.stepMs ?? STEP_MS)
 /** Returns until when the user can pay if the time starts now; at the latest at departure. */
 export const calculatePaymentDeadline = (rides: Ride[]): number => Math.min(now() + PAY_MINUTES * 60_000, ...rides.map(({ train }) => parseTime(train.fromDateTime)))
 

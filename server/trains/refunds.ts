@@ -5,7 +5,7 @@ import { defineScheduledJob } from '../clock'
 import { Refusal } from '../refusal'
 import { trainOrders, trainOrdersOf } from '../world/trains'
 import { refundTrainOrderAmount } from './couponsAndRefunds'
-import { consumeSimulatedFailure, getRailwayStepEnd, updateTrainOrderAndNotify, withStatusForSelectedTickets } from './orderState'
+import { calculateRailwayStepEnd, consumeSimulatedFailure, updateTrainOrderAndNotify, withStatusForSelectedTickets } from './orderState'
 import { TICKET_STATUS } from './states'
 import { calculateRefund, hasDeparted, hasRefundableStatus, holdsSeat, sumAmounts, ticketsOf } from './tickets'
 
@@ -42,7 +42,7 @@ interface TicketReturn {
 }
 
 /** Starts the refund of tickets. The money is paid back when the simulated railway has finished its step. */
-export function requestTicketRefund(uid: number, customerOrderNo: string, { passengerIds, ticketNos, chaNo }: TicketReturn): void {
+export function startTicketRefund(uid: number, customerOrderNo: string, { passengerIds, ticketNos, chaNo }: TicketReturn): void {
   const order = trainOrdersOf(uid).find(one => one.customerOrderNo === customerOrderNo)
   if (!order)
     throw new Refusal('订单不存在')
@@ -68,5 +68,5 @@ export function requestTicketRefund(uid: number, customerOrderNo: string, { pass
   const back = sumAmounts(ticketsToReturn.map(({ ticket, ride }) => calculateRefund(ticket, ride))).toString()
   const numbers = ticketsToReturn.map(({ ticket }) => ticket.ticketNo)
   updateTrainOrderAndNotify(order, createStatusFields(order, numbers, TICKET_STATUS.refunding))
-  refundCompletion.scheduleAt(getRailwayStepEnd(), { order: order.id, numbers, back })
+  refundCompletion.scheduleAt(calculateRailwayStepEnd(), { order: order.id, numbers, back })
 }

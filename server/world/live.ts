@@ -64,6 +64,7 @@ export const lastChosenViewersOf = (anchor: number) => broadcastsOf(anchor).filt
 export const broadcastViewers = defineCollection<BroadcastViewer>('liveVisits')
 export const broadcastViewersOf = broadcastViewers.index(viewer => viewer.broadcast)
 const viewersByBroadcastAndUser = broadcastViewers.index(({ broadcast, uid }) => `${broadcast} ${uid}`)
+/** Returns the record of a user who is watching a broadcast or has watched it: it stays when the user leaves. */
 export const findBroadcastViewer = (broadcast: number, uid: number) => viewersByBroadcastAndUser(`${broadcast} ${uid}`).at(0)
 
 export const roomManagers = defineCollection<StoredRoomManager>('liveManagers')

@@ -13,9 +13,11 @@ export function listGroupMembers(groupId: number): Required<GroupMember>[] {
     .sort((one, other) => RANKS.indexOf(one.type) - RANKS.indexOf(other.type))
 }
 
+/** Returns a group's managers with the names to display. The owner isn't one of them. */
 export const listGroupManagers = (groupId: number) => listGroupMembers(groupId).filter(({ type }) => type === MANAGER)
 
-export function createMemberPage(groupId: number, currentPage: number, size: number, keyword = ''): MemberPage {
+/** Returns one page of a group's members; with a keyword, only of those whose name contains it. */
+export function createGroupMemberPage(groupId: number, currentPage: number, size: number, keyword = ''): MemberPage {
   const matches = listGroupMembers(groupId).filter(({ uid, name }) => name.includes(keyword) || nameOf(uid).includes(keyword))
   return {
     content: matches.slice(currentPage * size, (currentPage + 1) * size),

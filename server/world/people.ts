@@ -114,7 +114,7 @@ const requestsFrom = friendRequests.index(request => request.fid)
 const requestsTo = friendRequests.index(request => request.uid)
 export const friendRequestsFromOrTo = (uid: number) => [...requestsFrom(uid), ...requestsTo(uid)]
 /** The request of `fid` to become a friend of `uid`. There is at most one: a new request replaces it. */
-export const findFriendRequest = (fid: number, uid: number) => requestsFrom(fid).find(request => request.uid === uid)
+export const findFriendRequestSentBy = (fid: number, uid: number) => requestsFrom(fid).find(request => request.uid === uid)
 
 export const mutes = defineCollection<Mute>('mutes')
 export const mutesOf = mutes.index(mute => mute.uid)

@@ -14,6 +14,7 @@ export interface LimitIncrease extends Stored {
 
 export const limitIncreases = defineCollection<LimitIncrease>('rewards')
 const limitIncreasesByTarget = limitIncreases.index(({ slot, target }) => `${slot} ${target}`)
+/** Returns the increases of a user's limit of groups (slot "group"), or of a group's limit of members ("members"). */
 export const limitIncreasesFor = (slot: LimitIncrease['slot'], target: number) => limitIncreasesByTarget(`${slot} ${target}`)
 
 /**

@@ -33,8 +33,8 @@ export const approvedStores = () => stores.all().filter(({ state }) => state ===
 export const storeReviews = defineCollection<StoreReview>('storeReviews')
 export const storeReviewsOf = storeReviews.index(review => review.storeId)
 
-/** The average rating with one decimal; empty without reviews */
-export function averageScoreOf(storeId: number): string {
+/** Returns the average rating of a store with one decimal; empty without reviews. */
+export function calculateStoreRating(storeId: number): string {
   const reviews = storeReviewsOf(storeId)
   return reviews.length ? (reviews.reduce((sum, { score }) => sum + score, 0) / reviews.length).toFixed(1) : ''
 }

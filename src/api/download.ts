@@ -12,8 +12,11 @@ export interface DownloadCallbacks {
   onProgress?: (percent: number) => void
 }
 
-/** Creates a safe local file name: the hash of the key, and its extension, which decides which app opens the file. */
-export async function createLocalFileName(key: string): Promise<string> {
+/**
+ * Returns the safe local name that a file always gets: the hash of its key, and the extension, which decides which app
+ * opens the file.
+ */
+export async function toLocalFileName(key: string): Promise<string> {
   const hash = await crypto.subtle.digest('SHA-256', new TextEncoder().encode(key))
   const [extension = ''] = /\.\w{1,8}$/.exec(key) ?? []
   return Array.from(new Uint8Array(hash), byte => byte.toString(16).padStart(2, '0')).join('') + extension.toLowerCase()
@@ -52,7 +55,7 @@ async function downloadWithRetry(name: string, key: string, address: string, onP
  */
 export async function get_pic_url(address: string, key: string, { onStart, onProgress }: DownloadCallbacks = {}): Promise<string> {
   const files = await getFileCache()
-  const name = await createLocalFileName(key)
+  const name = await toLocalFileName(key)
   const existing = await files.find(name)
   if (existing)
     return existing

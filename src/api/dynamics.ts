@@ -6,9 +6,10 @@ import { requiredNumber } from '@/common/schema'
 import { useUser } from '@/store/user'
 import { createDynamicsPageSchema, dynamicCounts, dynamicPost, followRelation, relationCount } from '@/wire/dynamics'
 import { ajax, checkRecordMissing } from './client'
-import { setStateByToggling } from './setStateByToggling'
+import { toggleOnce } from './toggleOnce'
 import { clearAttemptsAfterDeletion, matchesSentText, MAYBE_DONE_QUESTION } from './writes/pendingWrites'
 
+/** Fetches a page of any list with a total count: of posts, but also of comments, followers or notices. */
 export const fetchCountedPage = async <Of extends Schema>(url: string, itemSchema: Of, params: Record<string, unknown>): Promise<CountedPage<Infer<Of>>> =>
   (await ajax({ url, params, reads: createDynamicsPageSchema(itemSchema), needToken: true })).data
 
@@ -62,7 +63,7 @@ export const dynamicOperateSeveral = async (momentId: Id, quiet = true): Promise
   (await ajax({ reads: dynamicCounts, url: '/momentNew/dynamicOperateSeveral', params: { momentId }, needToken: true, quiet })).data
 
 const createToggle = (url: string, name: 'isLike' | 'isCollect', countField: 'likeNum' | 'collectNum') => (momentId: Id, isOn: boolean) =>
-  setStateByToggling<Partial<DynamicCounts>>(`${name} ${momentId}`, {
+  toggleOnce<Partial<DynamicCounts>>(`${name} ${momentId}`, {
     toggle: async () => ({ [countField]: (await ajax({ url, params: { momentId }, reads: requiredNumber, needToken: true, callerRetries: true })).data, [name]: isOn }),
     fetchState: () => dynamicOperateSeveral(momentId, false),
     isReached: state => state[name] === isOn,

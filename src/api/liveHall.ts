@@ -4,7 +4,7 @@ import { list } from '@/common/schema'
 import { useUser } from '@/store/user'
 import { bannedUser, foreshowPage, imRoomForeshow, LIVE_CHANGE, liveAccount, liveBill, liveRoomData } from '@/wire/liveHall'
 import { ajax } from './client'
-import { clearSeenAttempts, findRecordCreatedBy, matchesSentText } from './writes/pendingWrites'
+import { clearSettledAttempts, findRecordCreatedBy, matchesSentText } from './writes/pendingWrites'
 
 const get = <Of extends Schema>(url: string, reads: Of, params: Record<string, unknown> = {}, quiet = false) =>
   ajax({ url, params, reads, needToken: true, quiet })
@@ -12,7 +12,7 @@ const post = (url: string, data: object) => ajax({ url, method: 'POST', data, is
 
 export async function getScheduledBroadcastsOf(userId: Id, quiet = false) {
   const broadcasts = await get('/imRoomForeshow/list', foreshowPage, { userId }, quiet)
-  clearSeenAttempts('foreshow')
+  clearSettledAttempts('foreshow')
   return broadcasts
 }
 /** Fetches an anchor's next scheduled broadcast, if any. */

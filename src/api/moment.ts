@@ -5,7 +5,7 @@ import { id, list } from '@/common/schema'
 import { useUser } from '@/store/user'
 import { momentComment, momentPost } from '@/wire/moment'
 import { ajax, checkRecordMissing } from './client'
-import { clearAttemptsAfterDeletion, clearSeenAttempts, findRecordCreatedBy } from './writes/pendingWrites'
+import { clearAttemptsAfterDeletion, clearSettledAttempts, findRecordCreatedBy } from './writes/pendingWrites'
 
 const fetchMoments = (url: string) => ajax({ reads: list(momentPost), url, needToken: true, quiet: true }) as Promise<MomentPage>
 
@@ -19,7 +19,7 @@ const ownCommentsOf = ({ commentList = [] }: Partial<MomentPost> = {}) => commen
 
 export async function getFzD(momentId: Id) {
   const moment = await ajax({ reads: momentPost, url: `/moment/${momentId}`, needToken: true, quiet: true, mayBeEmpty: true })
-  clearSeenAttempts(pendingKeyOf(momentId), write => !!findRecordCreatedBy(ownCommentsOf(moment.data), write))
+  clearSettledAttempts(pendingKeyOf(momentId), write => !!findRecordCreatedBy(ownCommentsOf(moment.data), write))
   return moment
 }
 export const getFzCom = (commentId: Id) => ajax({ reads: momentComment, url: `/comment/${commentId}`, needToken: true, quiet: true, mayBeEmpty: true })

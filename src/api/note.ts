@@ -4,7 +4,7 @@ import { sameId } from '@/common/ids'
 import { list } from '@/common/schema'
 import { favourite } from '@/wire/note'
 import { ajax } from './client'
-import { clearAttemptsAfterDeletion, clearSeenAttempts, findRecordCreatedBy, hashText } from './writes/pendingWrites'
+import { clearAttemptsAfterDeletion, clearSettledAttempts, findRecordCreatedBy, hashText } from './writes/pendingWrites'
 
 /**
  * Fetches the user's favourites. Pending writes of favourites are cleared, because the user can now see whether they
@@ -12,7 +12,7 @@ import { clearAttemptsAfterDeletion, clearSeenAttempts, findRecordCreatedBy, has
  */
 export async function findCollects() {
   const favourites = await ajax({ reads: list(favourite), url: '/note/list', needToken: true })
-  clearSeenAttempts('favourite')
+  clearSettledAttempts('favourite')
   return favourites
 }
 export const findCollect = (id: Id) => ajax({ reads: favourite, url: `/note/${id}`, needToken: true })

@@ -86,7 +86,7 @@ async function sendWithFetch(address: string, method: string, { header = {}, isJ
   }
 }
 
-/** Sends a request and returns the response, whatever its status. Rejects when there is none. */
+/** Sends a request with the given headers. Returns the raw response, whatever its status; rejects if there is none. */
 export async function sendHttpRequest(request: HttpRequest): Promise<RawResponse> {
   request.signal?.throwIfAborted()
   const method = (request.method ?? 'GET').toUpperCase()

@@ -54,7 +54,7 @@ startCheckingPendingOrders()
 onDevPanelMessage('goods', async ({ context }) => (await import('./chats/goodsChat')).openGoodsChat(context as GoodsContext))
 
 /** Posts red packets that were paid for but not sent to their groups before the app was closed. */
-const postRedPackets = async () => (await import('./redPackets/postRedPacket')).postUnsentRedPackets().catch(error => console.debug('red packets', error))
+const postRedPackets = async () => (await import('./redPackets/postPaidRedPacket')).postUnsentRedPackets().catch(error => console.debug('red packets', error))
 watch(currentDatabase, db => db && postRedPackets(), { immediate: true })
 onAppEvent('networkBack', postRedPackets)
 
@@ -75,4 +75,4 @@ const CLEAN_UP_DELAY_MS = 60_000
 setTimeout(async () => (await import('./chats/uploads')).deleteUnusedOutgoingFiles().catch(error => console.debug('files', error)), CLEAN_UP_DELAY_MS)
 
 const REMINDERS_DELAY_MS = 5000
-setTimeout(async () => (await import('./scheduledBroadcasts/syncAllReminders')).syncAllReminders(), REMINDERS_DELAY_MS)
+setTimeout(async () => (await import('./scheduledBroadcasts/updateAllReminders')).updateAllReminders(), REMINDERS_DELAY_MS)

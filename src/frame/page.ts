@@ -2,8 +2,8 @@ import type { InjectionKey, Ref } from 'vue'
 import type { BackGuard, Hook, OpenPage } from './stack/stack'
 import type { Query } from './stack/urls'
 import { inject, onScopeDispose } from 'vue'
-import { waitUntilOnTop as waitUntilPageOnTop } from './pageGuard'
 import { back, isAppInFront, isPageVisible, runBackGuards, runPageHook, topPage } from './stack/stack'
+import { waitUntilOnTop as waitUntilPageOnTop } from './stillOnPageCheck'
 
 export const pageKey: InjectionKey<OpenPage> = Symbol('page')
 /** Provides the page's scrolling element to the components of a page. */

@@ -2,7 +2,7 @@ import type { DialogOptions } from './overlays'
 import { ref } from 'vue'
 import { confirm, hint_text, withLoadingMask } from './overlays'
 import { usePage } from './page'
-import { createPageGuard } from './pageGuard'
+import { createStillOnPageCheck } from './stillOnPageCheck'
 
 /** How long the success message is displayed before the page closes */
 const SUCCESS_DELAY_MS = 1500
@@ -40,7 +40,7 @@ export function ensureErrorShown(error: unknown, failure?: string): void {
  * the page. Returns whether `work` has succeeded.
  */
 export async function confirmAndRun(question: string, { failure, ...options }: DialogOptions & Pick<SubmitOptions, 'failure'>, work: () => Promise<unknown>): Promise<boolean> {
-  const canContinue = createPageGuard()
+  const canContinue = createStillOnPageCheck()
   while (await confirm(question, options)) {
     try {
       await withLoadingMask('请稍候...', work())

@@ -37,7 +37,10 @@ async function processPicture<Name extends keyof PictureTools>(name: Name, ...gi
   })
 }
 
-/** Resizes a picture to exactly this width and height. Rejects if the device can't read it. */
+/**
+ * Resizes a picture to exactly this width and height, without keeping its proportions. Rejects if the device can't read
+ * it.
+ */
 export const resizePicture = (file: Blob, width: number, height: number): Promise<Blob> => processPicture('copy', file, width, height)
 
 async function sizeOf(file: Blob) {

@@ -12,7 +12,7 @@ export interface InstalledMiniProgram {
 const { read, write } = createIndexedDb(() => 'programs', { installed: 'id' })
 
 export const findInstalledMiniProgram = (id: string): Promise<InstalledMiniProgram | undefined> => read('installed', store => store.get(id))
-export const installMiniProgram = (program: InstalledMiniProgram): Promise<void> => write(store => store('installed').put(program))
+export const saveMiniProgram = (program: InstalledMiniProgram): Promise<void> => write(store => store('installed').put(program))
 
 export async function fetchMiniProgramHtml(address: string): Promise<string> {
   const reply = await fetch(address, { credentials: 'omit' })

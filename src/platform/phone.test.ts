@@ -395,3 +395,19 @@ describe('an iPhone', () => {
     expect(seen).toEqual(['heard', 'stays here', 'settings'])
   })
 })
+
+it('reports a change of the network only when connections may have been lost', async () => {
+  let report = (_: { connected: boolean, connectionType: string }) => {}
+  startApp('android', {
+    '@capacitor/network': { Network: {
+      getStatus: async () => ({ connected: true, connectionType: 'wifi' }),
+      addListener: (_: string, listener: typeof report) => report = listener,
+    } },
+  })
+  const { onNetworkChange } = await import('./network')
+  const reported: boolean[] = []
+  await onNetworkChange(online => reported.push(online))
+  for (const [connected, connectionType] of [[true, 'wifi'], [true, 'cellular'], [true, 'cellular'], [false, 'none'], [true, 'cellular']] as const)
+    report({ connected, connectionType })
+  expect(reported).toEqual([true, false, true])
+})

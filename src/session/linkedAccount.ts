@@ -1,6 +1,6 @@
 import { jump_url } from '@/frame/navigation'
 import { hint_text, withLoadingMask } from '@/frame/overlays'
-import { createPageGuard } from '@/frame/pageGuard'
+import { createStillOnPageCheck } from '@/frame/stillOnPageCheck'
 import { useRoot } from '@/store/root'
 import { get_kvt_user } from './records'
 
@@ -11,7 +11,7 @@ import { get_kvt_user } from './records'
 export async function ensureLinkedAccount(): Promise<boolean> {
   if (useRoot().kvt_user.kvtUsername)
     return true
-  const canContinue = createPageGuard()
+  const canContinue = createStillOnPageCheck()
   try {
     const { kvtUsername } = await withLoadingMask('请稍候...', get_kvt_user())
     if (!await canContinue())

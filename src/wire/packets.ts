@@ -176,7 +176,8 @@ export interface WithAction {
 export const packetDefinitionOf = ({ action }: WithAction): PacketDefinition & { name: PacketName } | undefined => definitionsByAction.get(String(action))
 
 /**
- * Creates a function that returns whether a packet is of one of the given kinds:
+ * Creates a function that returns whether a packet is of one of the given kinds. It compares only the packet's action,
+ * and doesn't validate the content:
  * `const isRecall = createPacketMatcher('recalled', 'groupRecalled')`
  */
 export function createPacketMatcher(...names: PacketName[]): (packet: WithAction) => boolean {

@@ -10,7 +10,7 @@ import { now } from '../../clock'
 import { Refusal } from '../../refusal'
 import { calculatePurchaseTotals, createUnpaidOrder, ensurePriceSeen, ensureValidQuantity, getRequestedVariant, getVariantOnSale } from '../../shop/buying'
 import { toOrderGoods, toPictureUrl, toRequestedShopPage, toShopOrder } from '../../shop/format'
-import { cancelShopOrder, cashPriceOf, openAfterSaleOf, scheduleAutomaticRefund, updateShopOrder } from '../../shop/orders'
+import { cancelUnpaidShopOrder, cashPriceOf, openAfterSaleOf, scheduleAutomaticRefund, updateShopOrder } from '../../shop/orders'
 import { getOwnAddress, getOwnCartItem, getOwnOrder } from '../../shop/ownRecords'
 import { findOwnPictureNames, publishReviewPicture } from '../../shop/pictures'
 import { cartLines } from '../../world/shop/buyers'
@@ -181,7 +181,7 @@ export function shopOrdersRoutes(route: Routes) {
   route.post('/api/order/cartOrder', (request): ShopOrderPreview[] => getSelectedItems(request).map(purchase => previewOf(request, purchase)))
   route.once.post('/api/order/orderBatch', createOrdersFromCart, activeOrders)
 
-  route.post('/api/order/cancel', (request): void => cancelShopOrder(getOwnOrder(request)))
+  route.post('/api/order/cancel', (request): void => cancelUnpaidShopOrder(getOwnOrder(request)))
   route.post('/api/order/delete', (request) => {
     const { id, status, payStatus } = getOwnOrder(request)
     if (!REMOVABLE.includes(status) && payStatus !== SHOP_PAY_STATUS.refunded)

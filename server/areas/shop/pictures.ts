@@ -10,6 +10,7 @@ import { createSignedPictureUrl, isValidPictureSignature, PRIVATE_FOLDER } from 
 
 const MAX_PICTURES = 9
 
+/** Stores pictures from buyers and sellers, such as documents, and serves them only to those who have a signed URL. */
 export function privateShopPictureRoutes(route: Routes) {
   route.post('/base/pic/uploadImg', async (context): Promise<ShopPicture[]> => {
     const { request, actor } = context

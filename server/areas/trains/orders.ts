@@ -4,10 +4,10 @@ import { tryParse } from '@/common/schema'
 import { changeRequest, trainOrderRequest } from '@/wire/trains'
 import { Refusal } from '../../refusal'
 import { cancelTrainOrder, createTrainOrder } from '../../trains/booking'
-import { cancelChange, requestTicketChange } from '../../trains/changes'
+import { cancelChange, startTicketChange } from '../../trains/changes'
 import { TAB_FILTERS, toOrderEntry, toTrainOrder } from '../../trains/format'
 import { getOwnTrainOrder } from '../../trains/orderState'
-import { requestTicketRefund } from '../../trains/refunds'
+import { startTicketRefund } from '../../trains/refunds'
 import { trainOrdersOf } from '../../world/trains'
 import '../../trains/payments'
 
@@ -35,11 +35,11 @@ export function trainOrdersRoutes({ get, post }: Routes) {
     const data = tryParse(changeRequest, request.body)
     if (!data)
       throw new Refusal('请选择车次和席别')
-    requestTicketChange(actor.id, data)
+    startTicketChange(actor.id, data)
   })
 
   for (const path of ['applyRefundTicket', 'changeApplyRefundTicket']) {
-    post(`/qnlt/train/${path}`, ({ fields, actor }): void => requestTicketRefund(actor.id, fields.text('mvrxOrderSn'), {
+    post(`/qnlt/train/${path}`, ({ fields, actor }): void => startTicketRefund(actor.id, fields.text('mvrxOrderSn'), {
       passengerIds: fields.ids('passengerIds'),
       ticketNos: fields.list<string>('ticketNos', []).map(String),
       chaNo: path.startsWith('change') ? fields.text('chaNo') : undefined,

@@ -6,7 +6,7 @@ import { addDays } from '@/common/time/days'
 import { parseTime } from '@/common/time/time'
 import { PAYMENT_REFUNDED, PAYMENT_SUCCEEDED } from '@/wire/bank'
 import { CHANGED_TICKET, SEAT_TYPE, TICKET_CHANGE_STATE, TRAIN_ORDER_STATUS, UNPAID_ORDER_EXISTS } from '@/wire/trains'
-import { couponKinds, giveCoupon } from '../../bank/coupons'
+import { couponTemplates, giveCoupon } from '../../bank/coupons'
 import { handleIncomingPayment, moneyLogOf } from '../../bank/payments'
 import { startTestServer } from '../../testing'
 
@@ -247,7 +247,7 @@ it('gives each passenger their own berth', async () => {
 
 it('refunds the right one of two tickets, and no more than was paid', async () => {
   const passengers = await withPassengers('林夏')
-  const kind = couponKinds.add({ name: '火车票代金券', cover: '', points: '0', left: 9, instructions: '', type: 1, couponType: 1, price: '10.00', reach: '100.00', days: 30 })
+  const kind = couponTemplates.add({ name: '火车票代金券', cover: '', points: '0', left: 9, instructions: '', type: 1, couponType: 1, price: '10.00', reach: '100.00', days: 30 })
   const { id: voucherCouponId } = giveCoupon(21, kind.id)
   const there = await fastTrain()
   const home = (await search('北京', '上海', addDays(day, 1))).find(({ Seats: [first] }) => first.seatType === SEAT_TYPE.second && first.leftTicketNum > 0)!
@@ -272,7 +272,7 @@ it('refunds the right one of two tickets, and no more than was paid', async () =
 it('uses up no coupon for a failed order, and returns the coupons of a cancelled one', async () => {
   const passengers = await withPassengers('林夏')
   const [fare, service] = ([1, 2] as const).map((couponType) => {
-    const kind = couponKinds.add({ name: '券', cover: '', points: '0', left: 9, instructions: '', type: 1, couponType, price: '10.00', reach: '1.00', days: 30 })
+    const kind = couponTemplates.add({ name: '券', cover: '', points: '0', left: 9, instructions: '', type: 1, couponType, price: '10.00', reach: '1.00', days: 30 })
     return giveCoupon(21, kind.id).id
   })
   const train = await fastTrain()

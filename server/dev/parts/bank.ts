@@ -1,9 +1,9 @@
 import type { Routes } from '../../kernel'
 import Big from 'big.js'
-import { createPartnerAccount } from '../../bank/accounts'
 import { addBankCard } from '../../bank/cards'
 import { changeDiamonds, diamondBalanceOf } from '../../bank/diamonds'
 import { addMembershipDays } from '../../bank/membership'
+import { createLinkedPartnerAccount } from '../../bank/partnerAccounts'
 import { disabledPaymentMethods, setDisabledPaymentMethods } from '../../bank/paymentMethods'
 import { changePoints, getPointsBalance } from '../../bank/points'
 import { Refusal } from '../../refusal'
@@ -25,7 +25,7 @@ export function walletPanelRoutes({ open }: Routes) {
     if (!user)
       throw new Refusal('no such user', 404)
     if (!linkedPartnerOf('kvt', user.id))
-      createPartnerAccount(user)
+      createLinkedPartnerAccount(user)
     if (fields.has('points')) {
       const change = new Big(fields.text('points')).minus(getPointsBalance(user.id))
       if (!change.eq(0))

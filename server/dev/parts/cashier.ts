@@ -1,6 +1,6 @@
 import type { Routes } from '../../kernel'
 import { readFileSync } from 'node:fs'
-import { closeFailedCharge, findChargeBySecret, handleIncomingPayment, paymentOfCharge } from '../../bank/payments'
+import { findChargeBySecret, handleFailedPayment, handleIncomingPayment, paymentOfCharge } from '../../bank/payments'
 import { defineScheduledJob, now } from '../../clock'
 import { Refusal } from '../../refusal'
 
@@ -16,8 +16,8 @@ const outcomes: Record<string, (secret: string) => void> = {
   late: secret => delayedPayment.scheduleAt(now() + LATE_MS, secret),
   /** The payment arrives, but the app gets no notification, as if it was offline. */
   unheard: secret => handleIncomingPayment(secret, { isQuiet: true }),
-  cancel: secret => closeFailedCharge(secret, 'cancelled'),
-  fail: secret => closeFailedCharge(secret, 'failed'),
+  cancel: secret => handleFailedPayment(secret, 'cancelled'),
+  fail: secret => handleFailedPayment(secret, 'failed'),
 }
 
 /** Serves a page that stands in for the payment apps in a browser, and pays or cancels as chosen there. */

@@ -31,6 +31,7 @@ const addBroadcast = (uid: number, liveTitle: string, endTime: number) => broadc
   film: '/file/album/sea.mp4',
 })
 
+/** Adds sample broadcasts: running ones to the live hall, and finished ones with earnings from gifts. */
 export function sampleBroadcastRoutes({ open }: Routes) {
   /** Adds a finished broadcast in which the user received gifts worth `diamonds`, and credits the earnings. */
   open.post('/dev/liveIncome', ({ fields }) => {

@@ -7,7 +7,7 @@ import { serverNow } from '@/common/time/serverTime'
 import { PAYMENT_DEADLINE_MS } from '@/wire/bank'
 import { afterSale, createdOrder, createShopPageSchema, orderPreview, SHOP_ORDER_STATUS, SHOP_PAY_STATUS, shopOrder } from '@/wire/shop'
 import { isRefusal } from '../client'
-import { clearAttemptsAfterDeletion, clearSeenAttempts, findRecordCreatedBy, FIRST_APPLICATION_KEPT } from '../writes/pendingWrites'
+import { clearAttemptsAfterDeletion, clearSettledAttempts, findRecordCreatedBy, FIRST_APPLICATION_KEPT } from '../writes/pendingWrites'
 import { shop } from './client'
 import { toCountedPage, toShopPageParams } from './paging'
 
@@ -39,7 +39,7 @@ interface Delivery {
 
 export async function orderList(request: PageRequest, type: OrderTab, keyword?: string) {
   const orders = await toCountedPage(shop({ url: '/api/order/list', method: 'post', data: { type, keyword, ...toShopPageParams(request) }, reads: createShopPageSchema(shopOrder) }))
-  clearSeenAttempts('order')
+  clearSettledAttempts('order')
   return orders
 }
 /**
@@ -47,7 +47,7 @@ export async function orderList(request: PageRequest, type: OrderTab, keyword?: 
  * what they ordered can't be paid any more, so it must not be taken for the new order.
  */
 function createShopOrder<Of extends Schema>(name: string, data: object, makes: Write, reads: Of) {
-  clearSeenAttempts('order', ({ at }) => at + PAYMENT_DEADLINE_MS < serverNow())
+  clearSettledAttempts('order', ({ at }) => at + PAYMENT_DEADLINE_MS < serverNow())
   return shop({ url: `/api/order/${name}`, method: 'post', data, makes, reads })
 }
 /** Creates the write options for ordering one product, or items of the cart if `productId` is missing. */

@@ -1,6 +1,6 @@
 import type { PendingWrite } from './pendingWrites'
 import type { Attempt } from './write'
-import { restoreEarlierAttempts } from './pendingWrites'
+import { saveEarlierAttempts } from './pendingWrites'
 import { ALREADY_DONE_QUESTION } from './repeatDialogs'
 import { undefinedIfRefused } from './write'
 
@@ -30,7 +30,7 @@ export interface NextStep<Result> {
 
 export async function checkEarlierAttempts<Result extends object>(attempt: Attempt<Result>): Promise<NextStep<Result>> {
   const { server, newWrite, earlierAttempts } = attempt
-  const match = await findExistingRecord(attempt).finally(() => restoreEarlierAttempts(server.owner, earlierAttempts))
+  const match = await findExistingRecord(attempt).finally(() => saveEarlierAttempts(server.owner, earlierAttempts))
   if (!match)
     return { write: reuseEarlierKey(attempt) }
   const { earlier: { isRetry }, existing } = match

@@ -12,7 +12,7 @@ export const isInFlight = (key: string): boolean => requests.has(key)
  * Returns the result of the request in flight with this key, if its content is the same. Otherwise, waits until that
  * request has finished, and returns undefined.
  */
-export async function joinOrAwaitInFlight<Result extends object>(key: string, content: string): Promise<Result | undefined> {
+export async function awaitInFlight<Result extends object>(key: string, content: string): Promise<Result | undefined> {
   for (let other = requests.get(key); other; other = requests.get(key)) {
     const isSame = other.content === content
     const result = isSame ? await other.result : await other.result.catch(() => {})

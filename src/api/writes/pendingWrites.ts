@@ -100,7 +100,7 @@ export function markResponseLost(owner: number | undefined, { number }: PendingW
  * Saves earlier attempts again. `findExisting` may have cleared them by fetching a list, but the user hasn't seen that
  * list.
  */
-export function restoreEarlierAttempts(owner: number | undefined, lost: EarlierAttempt[]): void {
+export function saveEarlierAttempts(owner: number | undefined, lost: EarlierAttempt[]): void {
   const others = pendingWritesOf(owner).filter(({ number }) => lost.every(write => write.number !== number))
   if (lost.length)
     storePendingWrites(owner, [...lost.map(({ isSame, isRetry, ...write }) => write).reverse(), ...others])
@@ -115,10 +115,11 @@ export function removeEarlierAttempts(owner: number | undefined, what: string): 
 }
 
 /**
- * Forgets earlier attempts without a response whose outcome the user can now see, so that sending the same content
- * again counts as new, not as a retry. `what` may be just the first words: "reply" also clears "reply below 7".
+ * Forgets earlier attempts without a response once their outcome is settled, usually because the user can now see it.
+ * Sending the same content again then counts as new, not as a retry. `what` may be just the first words: "reply" also
+ * clears "reply below 7".
  */
-export function clearSeenAttempts(what: string, matches: (write: PendingWrite) => boolean = () => true): void {
+export function clearSettledAttempts(what: string, matches: (write: PendingWrite) => boolean = () => true): void {
   const owner = useUser().user?.id
   const pending = pendingWritesOf(owner)
   const left = pending.filter(write => !`${write.what} `.startsWith(`${what} `) || !isResponseLost(write) || !matches(write))
@@ -132,7 +133,7 @@ export function clearSeenAttempts(what: string, matches: (write: PendingWrite) =
  */
 export async function clearAttemptsAfterDeletion<Answer>(what: string, deleting: Promise<Answer>): Promise<Answer> {
   const answer = await deleting
-  clearSeenAttempts(what)
+  clearSettledAttempts(what)
   return answer
 }
 
@@ -159,8 +160,8 @@ export const isAfterWrite = (time: TimeValue, { at }: PendingWrite): boolean => 
 export const matchesSentText = (text: string, { mark }: PendingWrite): boolean => digestMark(text) === mark
 
 /**
- * Finds the record that an earlier attempt has created among the user's own. One without a time may be older: it never
- * counts for a retry, and for other attempts the user is asked.
+ * Finds the record that an earlier attempt has created in a list of the user's own. One without a time may be older: it
+ * never counts for a retry, and for other attempts the user is asked.
  */
 export const findRecordCreatedBy = <One extends ListedRecord>(ownRecords: One[] = [], write: PendingWrite & Partial<EarlierAttempt>): One | undefined =>
   ownRecords.find(({ text = '', createTime = write.isRetry === false ? write.at : 0 }) => matchesSentText(text, write) && isAfterWrite(createTime, write))

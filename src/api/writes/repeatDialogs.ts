@@ -1,6 +1,6 @@
 import { confirm, showAlert } from '@/frame/overlays'
-import { createPageGuard } from '@/frame/pageGuard'
 import { topPage } from '@/frame/stack/stack'
+import { createStillOnPageCheck } from '@/frame/stillOnPageCheck'
 
 export const ALREADY_DONE_QUESTION = '刚才那次已经成功，要再来一次吗？'
 
@@ -8,7 +8,7 @@ export type RepeatDialogs = ReturnType<typeof createRepeatDialogs>
 
 /** Creates the dialogs about an earlier attempt. They are shown only while the page that sent the request is on top. */
 export function createRepeatDialogs() {
-  const canContinue = topPage() ? createPageGuard() : async () => true
+  const canContinue = topPage() ? createStillOnPageCheck() : async () => true
   return {
     /** Asks whether to repeat the write; returns undefined if the user has left the page. */
     async askToRepeat(question: string): Promise<boolean | undefined> {

@@ -4,7 +4,7 @@ import type { PendingWrite } from './pendingWrites'
 import type { ServerAdapter, Write, WriteOptions } from './write'
 import { topPage } from '@/frame/stack/stack'
 import { checkEarlierAttempts, reuseEarlierKey } from './earlierAttempts'
-import { isInFlight, joinOrAwaitInFlight, trackInFlight } from './inFlight'
+import { awaitInFlight, isInFlight, trackInFlight } from './inFlight'
 import { createPendingWrite, findEarlierAttempts, removeEarlierAttempts } from './pendingWrites'
 import { createRepeatDialogs } from './repeatDialogs'
 import { sendWrite } from './sendWrite'
@@ -46,7 +46,7 @@ export async function writeOnce<Result extends object>(request: WriteOptions & H
   const contentWithPassword = JSON.stringify([content, (data as { payPassword?: string } | undefined)?.payPassword])
   let confirmedWrite: PendingWrite | undefined
   for (;;) {
-    const joined = await joinOrAwaitInFlight<Result>(key, contentWithPassword)
+    const joined = await awaitInFlight<Result>(key, contentWithPassword)
     if (joined)
       return joined
     // Several requests may have waited for the same one, and another of them has been sent first: wait for that, too.

@@ -26,6 +26,10 @@ function patternFor(text: string, links: boolean): RegExp {
   return text.includes('http') ? WITH_LINKS : WITH_PHONES
 }
 
+/**
+ * Splits a text at line breaks and at the app's emojis. With `links`, also splits it at URLs or, if it has none, at
+ * mobile numbers.
+ */
 export function splitByEmojisAndLinks(text: string, links = false): TextPiece[] {
   const pieces: TextPiece[] = []
   let done = 0

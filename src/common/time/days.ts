@@ -7,7 +7,8 @@ const formatDay = (time: number) => new Date(time).toISOString().slice(0, 10)
 const parseDay = (day: string) => Date.parse(`${day}T00:00:00Z`)
 
 export const addDays = (day: string, days: number): string => formatDay(parseDay(day) + days * DAY_MS)
-export const weekdayOf = (day: string): number => new Date(parseDay(day)).getUTCDay()
+/** Returns 0 for Sunday to 6 for Saturday. */
+export const getWeekdayIndex = (day: string): number => new Date(parseDay(day)).getUTCDay()
 export const isValidDay = (text: string): boolean => /^\d{4}-\d\d-\d\d$/.test(text) && !Number.isNaN(parseDay(text)) && formatDay(parseDay(text)) === text
 
 /** Returns "今天" for today, "明天" for tomorrow, and '' for any other day. */
@@ -18,7 +19,7 @@ export function labelTodayOrTomorrow(day: string, today: string): string {
 }
 
 /** Returns "今天" for today, "明天" for tomorrow, and the weekday, such as "周三", for any other day. */
-export const formatRelativeWeekday = (day: string, today: string): string => labelTodayOrTomorrow(day, today) || WEEKDAYS[weekdayOf(day)]
+export const formatRelativeWeekday = (day: string, today: string): string => labelTodayOrTomorrow(day, today) || WEEKDAYS[getWeekdayIndex(day)]
 
 /** Formats a day, such as "05月01日". */
 export function formatMonthDay(day: string): string {

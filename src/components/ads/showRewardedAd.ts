@@ -2,8 +2,8 @@ import type { AdReward } from '@/wire/advertisement'
 import { createApp } from 'vue'
 import { reportAdWatched, requestAdTicket } from '@/api/advertisement'
 import { isNoResponseError } from '@/api/client'
-import { createPageGuard } from '@/frame/pageGuard'
 import { topPage } from '@/frame/stack/stack'
+import { createStillOnPageCheck } from '@/frame/stillOnPageCheck'
 import { getRewardedAdProvider } from '@/platform/advertisement'
 import AdVideo from './AdVideo.vue'
 
@@ -64,7 +64,7 @@ async function reportWatched(ticket: string): Promise<void> {
  * `if (await showRewardedAd({ slot: 'group', userId })) …`
  */
 export async function showRewardedAd(reward: AdReward): Promise<boolean> {
-  const canContinue = createPageGuard()
+  const canContinue = createStillOnPageCheck()
   const adProvider = getRewardedAdProvider()
   if (adProvider) {
     await adProvider.load()

@@ -7,7 +7,7 @@ import { ref, shallowRef } from 'vue'
 import { sameId } from '@/common/ids'
 import { chatKeyOfMessage, createChatKey, isSameChat } from '@/data/chats/chatKey'
 import { parseMessageTitleJson } from '@/data/content/messageTitle'
-import { findMessagesWhere, findNewlyStoredMessages, GetMessageList, getMsg } from '@/data/messages/history'
+import { findMessagesStoredSince, findMessagesWhere, GetMessageList, getMsg } from '@/data/messages/history'
 import { messageKeyOf } from '@/data/messages/messageKey'
 import { createProvisionalIncomingRow } from '@/data/messages/messageRow'
 import { RECALLED_TEXT } from '@/data/messages/messages'
@@ -113,7 +113,7 @@ export function useChatHistory(peer: Id, action: Id) {
    */
   async function loadNew() {
     await loading
-    const rows = await findNewlyStoredMessages(peer, action, highestId, MAX_NEW_MESSAGES)
+    const rows = await findMessagesStoredSince(peer, action, highestId, MAX_NEW_MESSAGES)
     if (rows.length < MAX_NEW_MESSAGES)
       showInterruptible(rows)
     else

@@ -1,6 +1,6 @@
 import { PERMISSION_CARD_INDEX, withPermission } from '@/frame/above/permissions'
 import { hint_text, showActionSheet, toast, withLoadingMask } from '@/frame/overlays'
-import { createPageGuard } from '@/frame/pageGuard'
+import { createStillOnPageCheck } from '@/frame/stillOnPageCheck'
 import { savePicture } from '@/platform/album'
 import { readQrCodeFromPicture } from '@/platform/qrCodes'
 import { openScannedCode } from '@/session/links/links'
@@ -34,7 +34,7 @@ export async function showPictureMenu(address: string, close: () => void): Promi
     return save(address, close)
   if (chosen !== 0)
     return
-  const canContinue = createPageGuard()
+  const canContinue = createStillOnPageCheck()
   const text = await withLoadingMask('识别中...', findQrCode(address).catch(() => undefined))
   if (!text)
     return toast('无效二维码')

@@ -75,8 +75,8 @@ const PARSERS: Record<number, (content: unknown) => SharedItem | undefined> = {
 }
 
 /**
- * Parses a message with a shared item. Returns undefined for invalid content and for other formats, such as posts and
- * live rooms.
+ * Parses a message that shares a charity project, a hotel, a second-hand product, a product of the points mall, or the
+ * prize wheel. Returns undefined for invalid content and for other formats, such as dynamics and goods of the shop.
  */
 export const parseSharedItem = ({ format, content }: Pick<MessageRow, 'format' | 'content'>): SharedItem | undefined =>
   content.length > 100_000 ? undefined : PARSERS[format]?.(tryParseJson(content))

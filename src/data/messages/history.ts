@@ -95,7 +95,7 @@ export async function getMsg(where: Where<typeof MessageTable>, db = database())
  * Returns the messages of a chat that were stored after the one with the local id `since`, in order of arrival. Scans
  * only the end of the table instead of using the chat's index.
  */
-export function findNewlyStoredMessages(peer: Id, action: Id, since: number, limit: number, db = database()): Promise<MessageWithFile[]> {
+export function findMessagesStoredSince(peer: Id, action: Id, since: number, limit: number, db = database()): Promise<MessageWithFile[]> {
   const { sql, values } = createChatMessagesClause(createChatKey(peer, action), db.userId)
   return db.all(
     `${SELECT_MESSAGE_WITH_FILE} WHERE Messages.id IN (SELECT id FROM Messages NOT INDEXED WHERE id > ? AND ${sql} LIMIT ?) ORDER BY Messages.id`,

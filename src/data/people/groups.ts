@@ -71,7 +71,7 @@ export function findRobots(groupId: Id, db = database()): Promise<GroupRobotRow[
 }
 
 /** Returns copies of the records with `remove: 0`, which the server doesn't send. */
-export const createActiveRows = <Item extends object>(items: Item[]) => items.map(item => ({ ...item, remove: 0 }))
+export const withActiveState = <Item extends object>(items: Item[]) => items.map(item => ({ ...item, remove: 0 }))
 
 export function replaceMembers(id: Id, members: MemberRecord[], db = database()): Promise<void> {
   return db.transaction(async (tx) => {
@@ -147,7 +147,7 @@ export async function setGroupAllowjoin(id: Id, allowjoin: 0 | 1, db = database(
 }
 
 export async function joinGroupMember(members: MemberRecord[], groupId: Id, db = database()): Promise<void> {
-  await insert(MemeberTable, createActiveRows(members.map(member => ({ ...member, groupId }))), db)
+  await insert(MemeberTable, withActiveState(members.map(member => ({ ...member, groupId }))), db)
 }
 
 /** Deletes members of a group from the database; without `uids`, all of them. */
@@ -170,13 +170,13 @@ export async function setAllMemberAlias(uid: Id, alias: string, db = database())
 }
 
 export async function insertRobot(robot: RobotRecord, db = database()): Promise<void> {
-  await insert(GroupRobotTable, createActiveRows([robot]), db)
+  await insert(GroupRobotTable, withActiveState([robot]), db)
 }
 
 export async function refreshGroupRobot(groupId: Id, robots: RobotRecord[], db = database()): Promise<void> {
   await db.transaction(async (tx) => {
     await remove(GroupRobotTable, { groupId }, tx)
-    await insert(GroupRobotTable, createActiveRows(robots), tx)
+    await insert(GroupRobotTable, withActiveState(robots), tx)
   })
 }
 

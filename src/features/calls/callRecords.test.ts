@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { callAttendeesOf, computeCallPeriod } from './callRecords'
+import { callMembersOf, computeCallPeriod } from './callRecords'
 import { formatCallDuration } from './formatCallDuration'
 
 it.each([
@@ -17,7 +17,7 @@ it.each([
   expect(computeCallPeriod({ callTime, createTime: 5_000_000 })).toEqual({ begin: 5_000_000 - before, length }))
 
 it('parses member lists written by other apps', () => {
-  expect(callAttendeesOf({ memberList: '{"1":"陈雨","x":"?","2":{"toString":1}}' })).toEqual([{ id: 1, name: '陈雨' }, { id: 2, name: '' }])
-  expect(callAttendeesOf({ memberList: 'nothing' })).toEqual([])
-  expect(callAttendeesOf({ memberList: JSON.stringify({ 3: '\u202Egnp.exe' }) })).toEqual([{ id: 3, name: 'gnp.exe' }])
+  expect(callMembersOf({ memberList: '{"1":"陈雨","x":"?","2":{"toString":1}}' })).toEqual([{ id: 1, name: '陈雨' }, { id: 2, name: '' }])
+  expect(callMembersOf({ memberList: 'nothing' })).toEqual([])
+  expect(callMembersOf({ memberList: JSON.stringify({ 3: '\u202Egnp.exe' }) })).toEqual([{ id: 3, name: 'gnp.exe' }])
 })

@@ -127,7 +127,7 @@ export async function saveCallRecord({ record, at, invitation }: PendingCallReco
  * Keeps a call's record in the key-value storage, which is immediate: the app may be closed before the database has
  * saved it. Call `removePending` once it has.
  */
-export function addPendingCallRecord(record: CallRecordContent, me: number, invitation?: SocketPacket) {
+export function keepCallRecordUntilSaved(record: CallRecordContent, me: number, invitation?: SocketPacket) {
   const key = `${me}_CALL_NOTES` as const
   const pendingRecord: PendingCallRecord = { record, at: serverNow(), invitation }
   setItem(key, [...getItem(key) ?? [], pendingRecord])
@@ -167,7 +167,7 @@ export const isMissedInvitation = ({ state }: SocketPacket): boolean => sameId(s
 /**
  * Saves a missed group call in the call history. Ignores one-to-one calls, which are recorded as messages in the chat.
  */
-export async function saveMissedGroupCall(packet: SocketPacket): Promise<void> {
+export async function saveMissedGroupCallToHistory(packet: SocketPacket): Promise<void> {
   if (extractGroupCallTag(packet) && packetDefinitionOf(packet)?.later === 'missedGroupCall')
     await saveGroupCallToHistory({ tag: extractGroupCallTag(packet), host: Number(packet.sender), people: parseMemberNames(packet.content), isVideo: packet.action === ACTION.groupVideoCall }, 'missed')
 }
@@ -182,7 +182,7 @@ const STATUS_LABELS: Record<string, { text: string, tone: 'good' | 'bad' | 'plai
 
 export const callStatusLabelOf = ({ action }: Pick<CallRow, 'action'>) => STATUS_LABELS[action]
 
-export interface CallAttendee {
+export interface CallMember {
   id: number
   name: string
 }
@@ -195,8 +195,12 @@ export function parseMemberNames(text: unknown): CallMemberMap {
   return Object.fromEntries(pairs.map(([id, name]) => [id, typeof name === 'string' ? removeDirectionMarks(name).slice(0, MAX_NAME_LENGTH) : '']))
 }
 
+/**
+ * Returns the names of a call's members by user id, from its record. A group call's members are all who were invited,
+ * even if they never joined.
+ */
 export const callMemberNamesOf = ({ memberList }: Pick<CallRow, 'memberList'>): CallMemberMap => parseMemberNames(memberList)
-export const callAttendeesOf = (row: Pick<CallRow, 'memberList'>): CallAttendee[] => Object.entries(callMemberNamesOf(row)).map(([id, name]) => ({ id: Number(id), name }))
+export const callMembersOf = (row: Pick<CallRow, 'memberList'>): CallMember[] => Object.entries(callMemberNamesOf(row)).map(([id, name]) => ({ id: Number(id), name }))
 
 /**
  * Returns when a call began, and its duration as text such as "5分03秒". Records only have the time when the call ended,

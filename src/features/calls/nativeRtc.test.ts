@@ -8,7 +8,7 @@ import { acquireCallSlot } from '../media/callSlot'
 import { joinMeeting, openQuickMeetingSetup } from '../meetings/startMeeting'
 import * as records from './callRecords'
 import { checkNativeCall, formatSeconds, handleListenNative } from './nativeRtc'
-import { openFriendCallPicker } from './startCall'
+import { openGroupCallFriendPicker } from './startCall'
 
 vi.mock('@/platform/storage', () => ({ getStoredValue() {}, setStoredValue() {}, removeStoredValue() {} }))
 vi.mock('@/platform/callPlugin', () => {
@@ -17,7 +17,7 @@ vi.mock('@/platform/callPlugin', () => {
 })
 vi.mock('@/api/webrtc', () => ({ busyCall: vi.fn(async () => {}), busyCalls: vi.fn(async () => {}) }))
 vi.mock('./currentCall', () => ({}))
-vi.mock('./callRecords', async importOriginal => ({ ...await importOriginal<typeof records>(), saveCallInChat: vi.fn(), saveGroupCallToHistory: vi.fn(), saveMissedGroupCall: vi.fn() }))
+vi.mock('./callRecords', async importOriginal => ({ ...await importOriginal<typeof records>(), saveCallInChat: vi.fn(), saveGroupCallToHistory: vi.fn(), saveMissedGroupCallToHistory: vi.fn() }))
 
 beforeEach(() => {
   vi.clearAllMocks()
@@ -51,7 +51,7 @@ it('passes calls to the plug-in, and reports busy to further callers', () => {
 
 it('refuses to start a call or a meeting while the user is on a live seat, because the room would hear it', async () => {
   const seat = acquireCallSlot()!
-  openFriendCallPicker('voice')
+  openGroupCallFriendPicker('voice')
   await openQuickMeetingSetup()
   expect(await joinMeeting('123456789')).toBe(false)
   for (const work of [callPlugin!.callRoomVoice, callPlugin!.onCreateMeeting, callPlugin!.onJoinMeeting])
@@ -63,7 +63,7 @@ it('refuses to start a call or a meeting while the user is on a live seat, becau
 
 it('releases the call slot after a missed call, or one that the plug-in failed to start', async () => {
   checkNativeCall(packet(910, { state: 0, extra: 'tag' }))
-  expect(records.saveMissedGroupCall).toHaveBeenCalled()
+  expect(records.saveMissedGroupCallToHistory).toHaveBeenCalled()
   expect(callPlugin!.onRoomIncomingCall).not.toHaveBeenCalled()
   vi.mocked(callPlugin!.onSingleIncomingCall).mockRejectedValueOnce(new Error('no microphone'))
   vi.spyOn(console, 'error').mockImplementationOnce(() => {})

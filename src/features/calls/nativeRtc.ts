@@ -19,7 +19,7 @@ import { useUser } from '@/store/user'
 import { ACTION, packetDefinitionOf } from '@/wire/packets'
 import { acquireCallSlot } from '../media/callSlot'
 import { createLivekitMessage } from '../meetings/meetingRecords'
-import { isMissedInvitation, parseMemberNames, saveCallInChat, saveGroupCallToHistory, saveMissedGroupCall } from './callRecords'
+import { isMissedInvitation, parseMemberNames, saveCallInChat, saveGroupCallToHistory, saveMissedGroupCallToHistory } from './callRecords'
 import { formatCallDuration } from './formatCallDuration'
 
 /**
@@ -55,7 +55,7 @@ function releaseCallSlot(): void {
 
 /**
  * Acquires the call slot and runs `start`, which starts a call or meeting in the plug-in or lets an incoming one ring
- * there. Releases the slot if that fails.
+ * there. Releases the slot if that fails. Check first that the slot is free: `start` runs in any case.
  */
 export async function startWithCallSlot(from: number, start: () => Promise<unknown>): Promise<void> {
   callSlot = acquireCallSlot(from)
@@ -102,8 +102,8 @@ export async function openPluginCallPicker(kind: CallKind): Promise<void> {
   await (kind === 'voice' ? callPlugin!.callRoomVoice : callPlugin!.callRoomVideo)({ maximumNumber: MAX_PICKED, members: await fetchContacts() })
 }
 
-/** Calls the people of an earlier call again, whether they are friends or not. */
-export async function redialGroupCallByPlugin(people: CallMemberMap, kind: CallKind): Promise<void> {
+/** Starts a group call with these people, whether they are friends or not. */
+export async function startGroupCallByPlugin(people: CallMemberMap, kind: CallKind): Promise<void> {
   const others = Object.entries(people).map(([id, name]) => toContact(Number(id), name)).filter(({ id }) => id !== useUser().user?.id)
   const friends = await fetchContacts()
   const members = [...friends, ...others.filter(({ id }) => !friends.some(friend => friend.id === id))]
@@ -131,7 +131,7 @@ export function checkNativeCall(packet: SocketPacket): void {
     return
   }
   if (isMissedInvitation(packet))
-    return void saveMissedGroupCall(packet)
+    return void saveMissedGroupCallToHistory(packet)
   // The same person calls again after restarting the app: frees the slot that their previous call still holds.
   if (isPairCall && sameId(user.callId, sender))
     releaseCallSlot()

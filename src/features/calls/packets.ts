@@ -7,7 +7,7 @@ import { confirmNewPacket } from '@/messaging/connection/packetConfirmation'
 import { enqueuePacket } from '@/messaging/receiveQueue'
 import { useUser } from '@/store/user'
 import { ACTION, createPacketMatcher, packetDefinitionOf } from '@/wire/packets'
-import { extractGroupCallTag, isMissedInvitation, parseMemberNames, saveMissedGroupCall } from './callRecords'
+import { extractGroupCallTag, isMissedInvitation, parseMemberNames, saveMissedGroupCallToHistory } from './callRecords'
 import { currentCall, openCallPage, setCurrentCall } from './currentCall'
 import { GroupCall } from './groupCall'
 import { PairCall } from './pairCall'
@@ -118,7 +118,7 @@ export async function checkCall(packet: SocketPacket): Promise<void> {
   if (!isMissedInvitation(packet) && hasAlreadyEnded(packet) && !invitation.isGroupCall)
     return enqueuePacket({ ...packet, state: 0 })
   if (isMissedInvitation(packet) || hasAlreadyEnded(packet)) {
-    await saveMissedGroupCall(packet)
+    await saveMissedGroupCallToHistory(packet)
     return confirmReceipt(packet)
   }
   const call = invitation.isGroupCall

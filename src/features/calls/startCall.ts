@@ -5,12 +5,12 @@ import { createRandomId, sameId } from '@/common/ids'
 import { findMembers } from '@/data/people/groups'
 import { hidePermissionCard, PERMISSION_CARD_INDEX, storage_space_text } from '@/frame/above/permissions'
 import { jump_url } from '@/frame/navigation'
-import { createPageGuard } from '@/frame/pageGuard'
+import { createStillOnPageCheck } from '@/frame/stillOnPageCheck'
 import { useUser } from '@/store/user'
 import { ensureNotInCall } from '../media/callSlot'
 import { openCallPage, setCurrentCall } from './currentCall'
 import { GroupCall } from './groupCall'
-import { callPersonByPlugin, handleGroupMetting, isUIKitEnable, openPluginCallPicker, redialGroupCallByPlugin } from './nativeRtc'
+import { callPersonByPlugin, handleGroupMetting, isUIKitEnable, openPluginCallPicker, startGroupCallByPlugin } from './nativeRtc'
 import { PairCall } from './pairCall'
 
 const logFailure = (work: Promise<void>) => void work.catch(error => console.error('call plug-in', error))
@@ -34,7 +34,7 @@ export function startGroupCall(people: CallMemberMap, kind: CallKind, gid?: numb
   if (!user || !ensureNotInCall())
     return
   if (isUIKitEnable())
-    return logFailure(redialGroupCallByPlugin(people, kind))
+    return logFailure(startGroupCallByPlugin(people, kind))
   const call = new GroupCall({ kind, isCaller: true, me: user, tag: createRandomId(), host: user.id, people, gid })
   setCurrentCall(call)
   openCallPage(call, method)
@@ -58,7 +58,7 @@ export async function requestCallPermissions(kind: CallKind): Promise<boolean> {
 export async function openGroupCallPicker(gid: Id, kind: CallKind): Promise<void> {
   if (!ensureNotInCall())
     return
-  const canContinue = createPageGuard()
+  const canContinue = createStillOnPageCheck()
   const isAllowed = await requestCallPermissions(kind)
   const { onLine, user } = useUser()
   if (!isAllowed || onLine)
@@ -73,7 +73,7 @@ export async function openGroupCallPicker(gid: Id, kind: CallKind): Promise<void
 }
 
 /** Opens the page on which the user picks friends for a group call, or the list of the call plug-in. */
-export function openFriendCallPicker(kind: CallKind): void {
+export function openGroupCallFriendPicker(kind: CallKind): void {
   if (!ensureNotInCall())
     return
   if (isUIKitEnable())

@@ -1,18 +1,18 @@
-import type { Download } from '../files/downloads'
+import type { DownloadController } from '../files/downloads'
 import type { FileContent } from './media'
 import { toast } from '@/frame/overlays'
 import { usePage } from '@/frame/page'
-import { getOrCreateDownload } from '../files/downloads'
+import { getDownloadController } from '../files/downloads'
 import { chatFileUrl } from './media'
 
 /**
  * For the pages that download a file from a chat. Returns the file named in the page's URL, its download, and a
  * function that opens the downloaded copy.
  */
-export function useFileDownloadPage(): { file: Pick<FileContent, 'name' | 'size'>, download: Download, open: () => Promise<void> } {
+export function useFileDownloadPage(): { file: Pick<FileContent, 'name' | 'size'>, download: DownloadController, open: () => Promise<void> } {
   const { file = '', name = '', size = '' } = usePage().query
   const bytes = Number(size) || 0
-  const download = getOrCreateDownload(file, `${chatFileUrl(file)}?name=${encodeURIComponent(name)}`, bytes)
+  const download = getDownloadController(file, `${chatFileUrl(file)}?name=${encodeURIComponent(name)}`, bytes)
   return {
     file: { name, size: bytes },
     download,

@@ -29,7 +29,7 @@ const NOTHING = 3
 const CHAT_PAGE = 'pages/dialog/index'
 const CUSTOMER_SERVICE = 1
 
-/** Whether the user can send the goods themselves in the chat, not an order. */
+/** Whether the context offers goods to send in the chat. False if it offers an order. */
 export const isAboutGoods = ({ type }: Pick<GoodsContext, 'type'>): boolean => Number(type) === GOODS
 
 function isChatWith(id: Id, page?: OpenPage): boolean {

@@ -1,6 +1,6 @@
 import { shallowReactive } from 'vue'
 import { findUnsentMessageContents } from '@/data/messages/history'
-import { cleanUpOutbox, prepareFilesForUpload, uploadOutgoingFiles } from '../files/outbox'
+import { cleanUpOutbox, prepareStoredFilesForUpload, uploadOutgoingFiles } from '../files/outbox'
 import { CHAT_BUCKET, fileNamesOfMessage } from './media'
 
 /** Upload progress of messages with files, from 0 to 1, by the message's `uuid` */
@@ -12,11 +12,11 @@ export const uploadProgress = shallowReactive(new Map<string, number>())
  */
 export function createMessageUploader(uuid: string, files: string[]): (signal: AbortSignal) => Promise<void> {
   uploadProgress.set(uuid, 0)
-  let prepared: ReturnType<typeof prepareFilesForUpload> | undefined = prepareFilesForUpload(files)
+  let prepared: ReturnType<typeof prepareStoredFilesForUpload> | undefined = prepareStoredFilesForUpload(files)
   prepared.catch(() => {})
   return async (signal) => {
     try {
-      await uploadOutgoingFiles(CHAT_BUCKET, await (prepared ?? prepareFilesForUpload(files)), share => uploadProgress.set(uuid, share), signal)
+      await uploadOutgoingFiles(CHAT_BUCKET, await (prepared ?? prepareStoredFilesForUpload(files)), share => uploadProgress.set(uuid, share), signal)
     }
     finally {
       // If only some files were uploaded, a retry prepares the rest again.

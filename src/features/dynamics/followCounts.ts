@@ -4,10 +4,10 @@ import { getItem, setItem } from '@/store/cache'
 import { useUser } from '@/store/user'
 
 /** How many followers the user has and how many people they follow, as loaded last; available offline */
-export const savedFollowCounts = (): RelationCount =>
+export const savedOwnFollowCounts = (): RelationCount =>
   getItem(`${useUser().user?.id ?? 0}_RELATIONS`) ?? { mutualFollowCount: 0, followCount: 0, fansCount: 0 }
 
-export async function fetchAndSaveFollowCounts(): Promise<RelationCount> {
+export async function refreshOwnFollowCounts(): Promise<RelationCount> {
   const { data } = await userAnchorRelationRelationCount()
   const { user } = useUser()
   if (user)

@@ -7,7 +7,7 @@ import { vibrateShort } from '@/platform/vibration'
 import { parseVideoContent } from '@/wire/dynamics'
 import { FORMAT } from '@/wire/formats'
 import { forward } from '../forwarding/forward'
-import { setFollowed } from './follow'
+import { followOrUnfollowUser } from './follow'
 
 declare module '@/frame/appEvents' {
   interface AppEvents {
@@ -82,7 +82,7 @@ export const togglePostBookmark = ({ id, isCollect }: DynamicPost) => runOnce(`c
 })
 
 export const followAuthor = ({ id, uid }: DynamicPost) => runOnce(`follow ${uid}`, async () => {
-  await setFollowed(uid, true)
+  await followOrUnfollowUser(uid, true)
   emitAppEvent('dynamicChanged', { id, isFollow: true })
 })
 
@@ -101,6 +101,7 @@ export async function forwardPostToChats(post: DynamicPost): Promise<void> {
   await runOnce(`forward ${post.id}`, async () => emitAppEvent('dynamicChanged', { id: post.id, transpondNum: await transpond(post.id) }))
 }
 
+/** Publishes a post. Its pictures or video must be uploaded before; `content` contains their URLs. */
 export async function publishPost(post: NewDynamic): Promise<void> {
   await publishDynamic(post)
   emitAppEvent('publish_updates')

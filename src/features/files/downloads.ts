@@ -1,13 +1,13 @@
 import { reactive } from 'vue'
-import { createLocalFileName } from '@/api/download'
+import { toLocalFileName } from '@/api/download'
 import { deleteAllDownloads, downloadFile, FileMissing } from '@/platform/downloads'
 import { getFileCache } from '@/platform/fileCache'
 
 /**
- * The download of one file. It continues when the user leaves the page that started it. The state 'missing' means that
- * the server doesn't have the file any more; 'here', that it's downloaded.
+ * Starts, pauses and observes the download of one file, which continues when the user leaves the page that started it.
+ * The state 'missing' means that the server doesn't have the file any more; 'here', that it's downloaded.
  */
-export interface Download {
+export interface DownloadController {
   state: 'looking' | 'absent' | 'running' | 'paused' | 'failed' | 'missing' | 'here'
   percent: number
   /** URL of the downloaded copy */
@@ -21,15 +21,15 @@ export interface Download {
   open: (title: string) => Promise<void>
 }
 
-const downloads = new Map<string, Download>()
+const downloads = new Map<string, DownloadController>()
 
-function createDownload(key: string, address: string, size: number): Download {
+function createDownloadController(key: string, address: string, size: number): DownloadController {
   let request: AbortController | undefined
   /** The transfer that was paused last. It may still be writing, so the next one waits for it. */
   let previousRun: Promise<unknown> = Promise.resolve()
-  const name = createLocalFileName(key)
+  const name = toLocalFileName(key)
 
-  const download: Download = reactive({
+  const download: DownloadController = reactive({
     state: 'looking',
     percent: 0,
     url: '',
@@ -90,12 +90,12 @@ function createDownload(key: string, address: string, size: number): Download {
 }
 
 /**
- * Returns the download of a file without starting it. `size` is the size of the whole file, to calculate the progress
- * of a partial download.
+ * Returns the controller of a file's download, the same one for all pages. Doesn't start the download. `size` is the
+ * size of the whole file, to calculate the progress of a partial download.
  */
-export function getOrCreateDownload(key: string, address: string, size: number): Download {
+export function getDownloadController(key: string, address: string, size: number): DownloadController {
   if (!downloads.has(key))
-    downloads.set(key, createDownload(key, address, size))
+    downloads.set(key, createDownloadController(key, address, size))
   return downloads.get(key)!
 }
 

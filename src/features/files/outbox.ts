@@ -89,7 +89,7 @@ export function localUrlOf(name: string): string | undefined {
  * Returns the files to upload, with their thumbnails and compressed pictures. Leaves out those that the server has
  * already.
  */
-export async function prepareFilesForUpload(names: string[]): Promise<StoredFile[]> {
+export async function prepareStoredFilesForUpload(names: string[]): Promise<StoredFile[]> {
   const preparedFiles = new Map<string, StoredFile>()
   for (const name of names) {
     const storedFile = await findStoredFile(name)

@@ -38,6 +38,7 @@ const roomPage = shallowRef<OpenPage>()
 
 /** Devices that the anchor has opened for the room that starts next */
 let handedOverDevices: LiveDevices | undefined
+/** Called when a broadcast has started: the anchor's room, which opens next, continues with these devices. */
 export const passDevicesToNextRoom = (devices: LiveDevices): void => void (handedOverDevices = devices)
 
 const isOpen = ({ state: { phase } }: Room) => phase === 'entering' || phase === 'in'
@@ -158,10 +159,11 @@ function openPageAfterEnd({ id, isAnchor, state: { info } }: CurrentRoom, end: R
 }
 
 /**
- * For pages that display live rooms: keeps the screen on, asks before going back, and leaves the room when the page
- * closes. When a room ends, opens the page that follows, such as the statistics, unless `onEnd` returns true.
+ * For pages that display live rooms: `open` joins a room, which is left when the page closes. Keeps the screen on and
+ * asks before going back. When a room ends, opens the page that follows, such as the statistics, unless `onEnd` returns
+ * true.
  */
-export function useRoomPage(onEnd: (room: Room, end: RoomEnd) => boolean = () => false) {
+export function useRoomLifecycle(onEnd: (room: Room, end: RoomEnd) => boolean = () => false) {
   const page = usePage()
   const thisPage = inject(pageKey)!
   const room = shallowRef<CurrentRoom>()

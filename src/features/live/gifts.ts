@@ -4,7 +4,7 @@ import { shallowReactive, watch } from 'vue'
 import { isNoResponseError, NO_CONNECTION } from '@/api/client'
 import { userRecharge } from '@/api/diamonds'
 import { giftList, userGradeIntegral } from '@/api/live'
-import { clearSeenAttempts } from '@/api/writes/pendingWrites'
+import { clearSettledAttempts } from '@/api/writes/pendingWrites'
 import { hint_text } from '@/frame/overlays'
 import { sessionState } from '@/session/sessionState'
 
@@ -61,7 +61,7 @@ export async function sendGiftAndUpdateBalance(price: number, sendGift: () => Pr
       throw error
     isBalanceUncertain = true
     const { data } = await userGradeIntegral()
-    clearSeenAttempts('gift')
+    clearSettledAttempts('gift')
     const others = totalSpent - paidBefore
     if (data.integralBalance <= before - others - price)
       return data
@@ -71,7 +71,7 @@ export async function sendGiftAndUpdateBalance(price: number, sendGift: () => Pr
   })
   totalSpent += price
   // The user has seen the new balance: buying diamonds from now on is a new purchase, not a retry.
-  clearSeenAttempts('diamonds')
+  clearSettledAttempts('diamonds')
   if (requestId < appliedRequest)
     return
   appliedRequest = requestId

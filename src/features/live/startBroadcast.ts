@@ -9,7 +9,7 @@ import { upload_file } from '@/api/upload'
 import { serverNow } from '@/common/time/serverTime'
 import { removeLocalServerHost } from '@/common/trustedUrls'
 import { withLoadingMask } from '@/frame/overlays'
-import { createPageGuard } from '@/frame/pageGuard'
+import { createStillOnPageCheck } from '@/frame/stillOnPageCheck'
 import { getInstalledVersionCode } from '@/platform/appVersion'
 import { getAvatar } from '@/store/avatars'
 import { useUser } from '@/store/user'
@@ -56,7 +56,7 @@ export function createBroadcastStarter(devices: LiveDevices) {
   const withMask = <T>(work: Promise<T>) => withLoadingMask('创建房间中...', work)
 
   async function startBroadcast({ type, title, cover, place, viewers, chosen, direction }: BroadcastSettings): Promise<boolean> {
-    const canContinue = createPageGuard()
+    const canContinue = createStillOnPageCheck()
     const { id, name } = useUser().user!
     const avatar = getAvatar(id)
     group ||= `${id}${serverNow()}`

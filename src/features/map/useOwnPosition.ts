@@ -7,8 +7,8 @@ import { getDevicePosition } from '@/platform/position'
 const POSITION_TIMEOUT_MS = 1500
 
 /**
- * The user's position, which `find` requests, with the permission if necessary. `missing`: the permission was refused,
- * or the position couldn't be determined
+ * The user's position. It's undefined until the page calls `find` or `findQuickly`, which also request the permission
+ * if necessary. `missing`: the permission was refused, or the position couldn't be determined
  */
 export function useOwnPosition() {
   const position = shallowRef<Position>()

@@ -2,8 +2,8 @@ import type { DeviceChoice } from './meeting'
 import type { CallMemberMap } from '@/wire/webrtc'
 import { getRoomInfo } from '@/api/livekit'
 import { confirmIfAnyInputUnsaved } from '@/frame/fields/unsavedInput'
-import { createPageGuard } from '@/frame/pageGuard'
 import { navigate } from '@/frame/stack/stack'
+import { createStillOnPageCheck } from '@/frame/stillOnPageCheck'
 import { callPlugin } from '@/platform/callPlugin'
 import { ensureNotInCall } from '../media/callSlot'
 
@@ -32,7 +32,7 @@ export async function openQuickMeetingSetup(): Promise<void> {
 export async function joinMeeting(number: string, devices: DeviceChoice = { microphone: false, camera: false }): Promise<boolean> {
   if (!ensureNotInCall())
     return false
-  const canContinue = createPageGuard()
+  const canContinue = createStillOnPageCheck()
   // A wrong number rejects here, so that the page on which the user typed it shows the error.
   const { data: { uid, name, tag, title, description, muted } } = await getRoomInfo(number)
   if (!await canContinue() || (!callPlugin && !await confirmIfAnyInputUnsaved()))

@@ -1,7 +1,7 @@
 import { computed } from 'vue'
 import { useLiveQuery } from '@/data/liveQuery'
 import { findCall } from '@/data/messages/calls'
-import { callAttendeesOf } from '@/features/calls/callRecords'
+import { callMembersOf } from '@/features/calls/callRecords'
 import { jump_url } from '@/frame/navigation'
 import { usePage } from '@/frame/page'
 import { useSubmit } from '@/frame/submit'
@@ -11,7 +11,7 @@ import { joinMeeting } from './startMeeting'
 export function useMeetingRecordPage() {
   const { query } = usePage()
   const { data: record, loadState, reload } = useLiveQuery(['Calls'], () => findCall(Number(query.id)))
-  const people = computed(() => record.value ? callAttendeesOf(record.value) : [])
+  const people = computed(() => record.value ? callMembersOf(record.value) : [])
   const host = computed(() => people.value.find(({ id }) => id === record.value?.sender)?.name ?? '')
   const kind = computed(() => record.value?.type === 'quick' ? '快速会议' : '预约会议')
   const { is_load, submit } = useSubmit(() => joinMeeting(record.value!.extra))

@@ -2,7 +2,7 @@ import type { InstalledMiniProgram } from '@/platform/miniPrograms'
 import { getAppletInfo } from '@/api/appletInfo'
 import { siteinfo } from '@/config/siteinfo'
 import { hint_text } from '@/frame/overlays'
-import { fetchMiniProgramHtml, findInstalledMiniProgram, installMiniProgram } from '@/platform/miniPrograms'
+import { fetchMiniProgramHtml, findInstalledMiniProgram, saveMiniProgram } from '@/platform/miniPrograms'
 
 async function findOrDownloadLatest(id: string): Promise<InstalledMiniProgram> {
   const { data: { version, appletPath } } = await getAppletInfo(id)
@@ -34,5 +34,5 @@ export function loadLatestMiniProgram(id: string): Promise<InstalledMiniProgram>
  */
 export async function installAfterSuccessfulStart(program: InstalledMiniProgram): Promise<void> {
   if (!program.isReady)
-    await installMiniProgram({ ...program, isReady: true })
+    await saveMiniProgram({ ...program, isReady: true })
 }

@@ -9,7 +9,7 @@ import { insertMicro, unfollowMicro } from '@/data/people/officials'
 import { database } from '@/db/currentDatabase'
 import { ACTION } from '@/wire/packets'
 
-/** Follows an official account and starts its chat with the account's greeting. */
+/** Follows an official account and creates its chat, with the account's greeting as first message. Opens no page. */
 export async function followOfficialAndStartChat(official: OfficialRecord): Promise<void> {
   const db = database()
   await askToFollow(official.id)

@@ -23,8 +23,8 @@ export const toMiniProgramBill = (species: keyof typeof CREATE_ORDER, orderData:
   ({ order: paymentType => CREATE_ORDER[species]({ ...orderData, paymentType }) })
 
 /**
- * Reopens the mini program in which the user was buying something, whatever the result of the payment. Does nothing if
- * the mini program is still open, or if the purchase wasn't made in one.
+ * Reopens the mini program in which the user was buying something, whatever the result of the payment, which isn't
+ * passed to it. Does nothing if the mini program is still open, or if the purchase wasn't made in one.
  */
 export function reopenMiniProgramAfterPayment(species: number): void {
   if (isMiniProgramPurchase(species) && topPage()?.route.path !== 'pages/mini_program/index')

@@ -11,7 +11,7 @@ import { database } from '@/db/currentDatabase'
 import { emitAppEvent } from '@/frame/appEvents'
 import { jump_url } from '@/frame/navigation'
 import { hint_text, withLoadingMask } from '@/frame/overlays'
-import { createPageGuard } from '@/frame/pageGuard'
+import { createStillOnPageCheck } from '@/frame/stillOnPageCheck'
 import { ensureLinkedAccount } from '@/session/linkedAccount'
 import { RED_PACKET_EMPTY, RED_PACKET_STATE, redPacketContent } from '@/wire/redPacket'
 
@@ -42,7 +42,7 @@ export async function onRedPacketTap(row: MessageRow): Promise<void> {
   offeredRedPacket.value = undefined
   if (!await ensureLinkedAccount())
     return
-  const canContinue = createPageGuard()
+  const canContinue = createStillOnPageCheck()
   const savedState = packet.is_red_open
   const state = savedState === RED_PACKET_STATE.open ? (await withLoadingMask('打开中...', getRedIsOver(packet.id))).data.userIsDraw : savedState
   if (savedState === RED_PACKET_STATE.open && state !== RED_PACKET_STATE.open)

@@ -104,10 +104,10 @@ export async function addBroadcastReminders(broadcast: ScheduledBroadcast): Prom
 }
 
 /**
- * Updates the calendar to an anchor's current scheduled broadcasts: moves the reminders of changed ones, and deletes
- * those of cancelled ones and of those for which the user has turned reminders off.
+ * Updates the existing reminders of an anchor's scheduled broadcasts: moves those of changed broadcasts, and deletes
+ * those of cancelled ones and of those for which the user has turned reminders off. Adds none for other broadcasts.
  */
-export const syncRemindersOfAnchor = (userId: number, currentBroadcasts: ImRoomForeshow[]): Promise<void> => enqueue(async () => {
+export const updateRemindersOfAnchor = (userId: number, currentBroadcasts: ImRoomForeshow[]): Promise<void> => enqueue(async () => {
   for (const [id, reminder] of Object.entries(storedReminders())) {
     if (reminder.userId !== userId)
       continue

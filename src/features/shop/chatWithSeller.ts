@@ -2,7 +2,7 @@ import type { ShopInfo } from '@/wire/shop'
 import { shopProductShopInfo } from '@/api/shop/product'
 import { sameId } from '@/common/ids'
 import { hint_text, withLoadingMask } from '@/frame/overlays'
-import { createPageGuard } from '@/frame/pageGuard'
+import { createStillOnPageCheck } from '@/frame/stillOnPageCheck'
 import { useUser } from '@/store/user'
 import { openGoodsChat } from '../chats/goodsChat'
 
@@ -26,7 +26,7 @@ const ORDER = 2
  * the shop has no seller to chat with, or belongs to the user.
  */
 export async function chatWithSeller({ shopId, shop, picture, name, price, productId, order }: SellerChatSubject): Promise<void> {
-  const canContinue = createPageGuard()
+  const canContinue = createStillOnPageCheck()
   const { userId: seller, shopTitle } = shop ?? (await withLoadingMask('请稍候...', shopProductShopInfo(shopId))).data
   if (!seller)
     return hint_text('店铺暂无客服')

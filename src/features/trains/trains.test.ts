@@ -11,7 +11,7 @@ import { describeTrainOrderState, trainPaymentAmountOf } from './orderState'
 import { formatCountdown, formatDurationBetween, formatRunTime, formatTicketsLeft } from './trainTimes'
 import { useCoupons } from './useCoupons'
 import { useSeatChoice } from './useSeatChoice'
-import { useTrainSearch } from './useTrainSearch'
+import { useTrainSearchResults } from './useTrainSearchResults'
 
 vi.mock('@/api/trains', () => ({ queryLeftTicket: vi.fn() }))
 vi.mock('@/api/coupon', () => ({ getUserCouponList: vi.fn() }))
@@ -33,7 +33,7 @@ const train = (fields: object = {}) => tryParse(trainListing, {
 it('shows the trains of the last requested day, whichever response arrives first', async () => {
   const answers: ((trains: TrainListing[]) => void)[] = []
   vi.mocked(queryLeftTicket).mockImplementation(() => new Promise(resolve => answers.push(resolve)))
-  const { value, restart } = effectScope().run(() => useTrainSearch(() => ({ fromStation: '', toStation: '', fromDate: '', trainType: '' })))!
+  const { value, restart } = effectScope().run(() => useTrainSearchResults(() => ({ fromStation: '', toStation: '', fromDate: '', trainType: '' })))!
   const [first, second] = [restart(), restart()]
   const [today, tomorrow] = [train({ trainCode: 'G1' }), train({ trainCode: 'G2' })]
   answers[1]([tomorrow])

@@ -7,7 +7,7 @@ import { createTrainOrder, serviceCharge } from '@/api/trains'
 import { persistFormUntilClosed } from '@/frame/fields/persistFormUntilClosed'
 import { jump_url, openPageForResult } from '@/frame/navigation'
 import { confirm, hint_text, withLoadingMask } from '@/frame/overlays'
-import { createPageGuard } from '@/frame/pageGuard'
+import { createStillOnPageCheck } from '@/frame/stillOnPageCheck'
 import { UNPAID_ORDER_EXISTS } from '@/wire/trains'
 
 /** The passengers and the contact person that the user enters for a booking */
@@ -84,7 +84,7 @@ export function useCreateTrainOrder(ready: () => Promise<unknown>) {
   const orderNo = ref('')
 
   async function place(request: TrainOrderRequest): Promise<boolean> {
-    const canContinue = createPageGuard()
+    const canContinue = createStillOnPageCheck()
     try {
       await withLoadingMask('下单中...', ready().then(async () => orderNo.value = await createTrainOrder(request)))
       return true

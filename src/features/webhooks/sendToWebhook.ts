@@ -1,6 +1,6 @@
 import { isRefusedWith } from '@/api/client'
 import { isNativeApp } from '@/platform/platform'
-import { postToExternalUrl } from '@/platform/postToExternalUrl'
+import { postJsonToExternalUrl } from '@/platform/postJsonToExternalUrl'
 
 const NOT_FOUND = 404
 
@@ -18,5 +18,5 @@ export async function sendToWebhook(address: string, message: object, relay: () 
         throw error
     }
   }
-  return postToExternalUrl(address, message)
+  return postJsonToExternalUrl(address, message)
 }

@@ -1,11 +1,11 @@
 import { getPerCheck } from '@/api/wheelDraw'
 import { jump_url } from '@/frame/navigation'
-import { createPageGuard } from '@/frame/pageGuard'
+import { createStillOnPageCheck } from '@/frame/stillOnPageCheck'
 import { PLAYER_STATE, WHEEL_STATE } from '@/wire/wheel'
 
 /** Opens the prize wheel if the user can play, otherwise the page that explains why not. */
 export async function openPrizeWheel(): Promise<void> {
-  const canContinue = createPageGuard()
+  const canContinue = createStillOnPageCheck()
   const reply = await getPerCheck(true).then(({ data }) => data, () => undefined)
   if (!await canContinue())
     return

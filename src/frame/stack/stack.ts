@@ -31,7 +31,7 @@ export interface OpenPage {
   ready: boolean
   /** Whether the page is on top and the app in front, so that its show hooks have run and its hide hooks haven't */
   isShown: boolean
-  /** How many loading masks the user has cancelled on this page, so that `createPageGuard` notices it */
+  /** How many loading masks the user has cancelled on this page, so that `createStillOnPageCheck` notices it */
   cancelledWaits: number
 }
 

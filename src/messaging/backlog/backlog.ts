@@ -6,18 +6,20 @@ import { parseFieldsFromJson } from '@/common/schema'
 import { serverNow, updateServerTimeFromPacket } from '@/common/time/serverTime'
 import { chatType, formatChatKey } from '@/data/chats/chatKey'
 import { filterUnhandledPackets, findUnhandledPackets, markPacketsHandled } from '@/data/messages/inbox'
-import { packetDefinitionOf } from '@/wire/packets'
+import { createPacketMatcher, packetDefinitionOf } from '@/wire/packets'
+import { signOutDisabledAccount } from '../connection/forcedSignOut'
 import { hasValidOrNoId, normalisePacket } from '../connection/normalisePacket'
 import { featureHandlers, needsNotification, showOrRemoveNotification } from '../featureHandlers'
 import { handlePackets } from '../handling/handlePackets'
 import { findRecalls, isRecall, matchesRecall } from '../handling/recalls'
 import { persistPackets, usesMessageQueue } from '../handling/unhandled'
-import { eventQueue, hasSessionEnded } from '../queues'
+import { eventQueue, getSessionSignal, hasSessionEnded } from '../queues'
 import { sendBacklogConfirmation } from './sendBacklogConfirmation'
 
 /** Packets that are fetched and handled at once. Between two batches, an opened chat can read the database. */
 export const BACKLOG_BATCH_SIZE = 1000
 const MAX_NOTIFICATIONS = 20
+const isAccountDisabledNotice = createPacketMatcher('accountDisabled')
 
 /**
  * Whether a packet needn't be handled because it comes from the backlog, such as a typing notice. Most features fetch
@@ -104,5 +106,10 @@ export async function filterMessage(backlog: OfflineMessages): Promise<void> {
     return
   // The calls feature confirms a ringing call when the user answers or declines it.
   const packetsToConfirm = packets.filter(packet => !calls.includes(packet) || sameId(packet.state, 0))
-  sendBacklogConfirmation(packetsToConfirm, backlog.until).catch(error => console.debug('backlog', error))
+  const session = getSessionSignal()
+  sendBacklogConfirmation(packetsToConfirm, backlog.until).then(() => {
+    // Signs out only now, because confirming is possible only while the user is signed in.
+    if (!session.aborted && packetsToConfirm.some(isAccountDisabledNotice))
+      signOutDisabledAccount()
+  }).catch(error => console.debug('backlog', error))
 }

@@ -2,8 +2,6 @@ import type { SocketPacket } from '@/wire/packet'
 import { isRefusal } from '@/api/client'
 import { receivedAll } from '@/api/message'
 import { waitForRetryDelayOrNetwork } from '@/frame/waitForRetryDelayOrNetwork'
-import { createPacketMatcher } from '@/wire/packets'
-import { signOutDisabledAccount } from '../connection/forcedSignOut'
 import { isPacketConfirmed, markPacketsConfirmed, sendPacketConfirmation, unmarkPacketsConfirmed } from '../connection/packetConfirmation'
 import { getSessionSignal, withTimeoutOrSignOut } from '../queues'
 
@@ -46,10 +44,7 @@ async function confirmEach(packets: SocketPacket[], signal: AbortSignal): Promis
   return refused
 }
 
-/**
- * Confirms the packets of a backlog to the server, all at once if the backlog has an `until`. Then signs the user out
- * if one of them says that the account is disabled.
- */
+/** Confirms the packets of a backlog to the server, all at once if the backlog has an `until`. */
 export async function sendBacklogConfirmation(packets: SocketPacket[], until: number | undefined): Promise<void> {
   const signal = getSessionSignal()
   const unconfirmed = packets.filter(packet => !isPacketConfirmed(packet))
@@ -58,7 +53,4 @@ export async function sendBacklogConfirmation(packets: SocketPacket[], until: nu
     unmarkPacketsConfirmed(await confirmEach(unconfirmed, signal))
   else if (!await confirmUntil(until, signal))
     unmarkPacketsConfirmed(packets)
-  // Last, because confirming is possible only while the user is signed in.
-  if (!signal.aborted && packets.some(createPacketMatcher('accountDisabled')))
-    signOutDisabledAccount()
 }

@@ -13,7 +13,7 @@ import { useUser } from '@/store/user'
 import { REQUEST_ACCEPTED } from '@/wire/friend'
 import { ACTION } from '@/wire/packets'
 import { withTimeoutOrSignOut } from '../queues'
-import { parsePacketIds } from './packetContent'
+import { parseIdsFromContent } from './packetContent'
 
 /** The other user of an event. The sender is the signed-in user if the event comes from another device. */
 const peerOf = ({ sender, receiver }: SocketPacket) => Number(sameId(sender, useUser().user?.id) ? receiver : sender)
@@ -22,14 +22,14 @@ const notifyChat = (peer: number, changed: number[]) => emitAppEvent('updateMess
 
 /** Marks the signed-in user's messages as read by the friend. */
 export async function onMessagesRead(packet: SocketPacket): Promise<void> {
-  const ids = parsePacketIds(packet)
+  const ids = parseIdsFromContent(packet)
   const peer = Number(packet.sender)
   await applyReceiptOrThrow(ids, { type: 'chat', id: peer }, () => updateUnRead(ids, serverNow(), peer))
     .finally(() => notifyChat(peer, ids))
 }
 
 export async function onMessageRecalled(packet: SocketPacket): Promise<void> {
-  const [id] = parsePacketIds(packet)
+  const [id] = parseIdsFromContent(packet)
   const changed = await updateRecall(id, ACTION.recalled, packet.sender)
   if (changed.length)
     notifyChat(peerOf(packet), changed)
@@ -40,7 +40,7 @@ export function onAvatarChanged({ sender }: SocketPacket): void {
   emitAppEvent('avatarChanged', sender)
 }
 
-export async function onProfileChanged({ sender, action, content }: SocketPacket): Promise<void> {
+export async function onNameOrMottoChanged({ sender, action, content }: SocketPacket): Promise<void> {
   await editUserNameMotto(sender, { [action === ACTION.nameChanged ? 'name' : 'motto']: content ?? '' })
 }
 

@@ -3,7 +3,7 @@ import { sameId } from '@/common/ids'
 import { truncateToMaxLength } from '@/common/untrusted'
 import { parseMessageTitleJson } from '@/data/content/messageTitle'
 import { ACTION } from '@/wire/packets'
-import { actorNameOf, parsePacketUsers } from './packetContent'
+import { actorNameOf, parseUsersFromContent } from './packetContent'
 
 const MAX_NAMES = 3
 
@@ -11,7 +11,7 @@ const MAX_NAMES = 3
 type NoticeParts = [before: string, marked: string, after: string]
 
 function joined(packet: SocketPacket): NoticeParts {
-  const people = parsePacketUsers(packet)
+  const people = parseUsersFromContent(packet)
   if (people.some(([id]) => sameId(id, packet.extra)))
     return ['', actorNameOf(packet), '通过分享加入群聊']
   const names = people.slice(0, MAX_NAMES).map(([, name]) => name).join('、')
@@ -19,7 +19,7 @@ function joined(packet: SocketPacket): NoticeParts {
 }
 
 const formatNames = (packet: SocketPacket) =>
-  parsePacketUsers(packet).map(([id, name]) => sameId(id, packet.receiver) ? '您' : name).join('、')
+  parseUsersFromContent(packet).map(([id, name]) => sameId(id, packet.receiver) ? '您' : name).join('、')
 
 const NOTICES: Record<string, (packet: SocketPacket) => NoticeParts> = {
   [ACTION.groupEntered]: packet => sameId(packet.receiver, packet.extra) ? ['您已加入群聊', '', ''] : ['', actorNameOf(packet), '邀请您加入群聊'],

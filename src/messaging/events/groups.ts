@@ -19,7 +19,7 @@ import { ACTION, createPacketMatcher, packetDefinitionOf } from '@/wire/packets'
 import { withTimeoutOrSignOut } from '../queues'
 import { createGroupNotice } from './groupNotice'
 import { syncGroup } from './loadNewGroups'
-import { parsePacketIds, parsePacketUsers } from './packetContent'
+import { parseIdsFromContent, parseUsersFromContent } from './packetContent'
 
 /** Handles a group event, whose sender is always the group. May return a notice for the group's chat. */
 type GroupEventHandler = (packet: SocketPacket, group: number) => Promise<SocketPacket | void>
@@ -63,7 +63,7 @@ async function onMemberLeft(packet: SocketPacket, group: number): Promise<Socket
   // The user left the group on another device: delete the chat here, too.
   if (sameId(packet.content, useUser().user?.id))
     return deleteGroupChat(group, undefined, Number(packet.timestamp))
-  await groups.deleteGroupMember(group, parsePacketIds(packet))
+  await groups.deleteGroupMember(group, parseIdsFromContent(packet))
   return createGroupNotice({ ...packet, extra: packet.content })
 }
 
@@ -89,25 +89,25 @@ const onMuteChanged = (state: 0 | 1): GroupEventHandler => async (_, group) => {
 }
 
 async function onMessageRecalled(packet: SocketPacket, group: number): Promise<void> {
-  const changed = await updateRecall(parsePacketIds(packet)[0], ACTION.groupRecalled, group)
+  const changed = await updateRecall(parseIdsFromContent(packet)[0], ACTION.groupRecalled, group)
   if (changed.length)
     emitAppEvent('updateMessageList', { ...groupChat(group), changed })
 }
 
 async function onMessagesRead(packet: SocketPacket, group: number): Promise<void> {
-  const changed = parsePacketIds(packet)
+  const changed = parseIdsFromContent(packet)
   await applyReceiptOrThrow(changed, groupChat(group), () => setReadCount(changed, packet.extra!, group))
     .finally(() => emitAppEvent('updateMessageList', { ...groupChat(group), changed }))
 }
 
 async function onMembersJoined(packet: SocketPacket, group: number): Promise<SocketPacket> {
   const createtime = serverNow()
-  await groups.joinGroupMember(parsePacketUsers(packet).map(([uid, name]) => ({ groupId: group, uid, name, type: MEMBER, createtime })), group)
+  await groups.joinGroupMember(parseUsersFromContent(packet).map(([uid, name]) => ({ groupId: group, uid, name, type: MEMBER, createtime })), group)
   return createGroupNotice(packet)
 }
 
 async function onMembersRemoved(packet: SocketPacket, group: number): Promise<void> {
-  await groups.deleteGroupMember(group, parsePacketIds(packet))
+  await groups.deleteGroupMember(group, parseIdsFromContent(packet))
 }
 
 async function onRobotsChanged(_: SocketPacket, group: number): Promise<void> {
@@ -122,7 +122,7 @@ async function onMemberRenamed({ content, extra }: SocketPacket, group: number):
 }
 
 const onRoleChanged = (type: typeof MANAGER | typeof MEMBER): GroupEventHandler => async (packet, group) => {
-  for (const [uid, name] of parsePacketUsers(packet)) {
+  for (const [uid, name] of parseUsersFromContent(packet)) {
     if (type === MANAGER && !await groups.findMember(uid, group))
       await groups.joinGroupMember([{ groupId: group, uid, name, createtime: Number(packet.timestamp) }], group)
     await groups.setMemberType(uid, group, type)

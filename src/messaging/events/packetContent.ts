@@ -3,11 +3,11 @@ import { tryParseJson } from '@/common/json'
 import { removeDirectionMarks } from '@/common/untrusted'
 import { parseMessageTitleJson } from '@/data/content/messageTitle'
 
-/** The comma-separated ids in a packet's content */
-export const parsePacketIds = ({ content }: SocketPacket): number[] => (content ?? '').split(',').map(Number).filter(Boolean)
+/** The comma-separated ids in a packet's content: of messages or of users, depending on the event */
+export const parseIdsFromContent = ({ content }: SocketPacket): number[] => (content ?? '').split(',').map(Number).filter(Boolean)
 
 /** The ids and names of the users in a packet's content, sorted by id */
-export const parsePacketUsers = ({ content }: SocketPacket): [id: number, name: string][] =>
+export const parseUsersFromContent = ({ content }: SocketPacket): [id: number, name: string][] =>
   Object.entries(tryParseJson<Record<string, string>>(content) ?? {})
     .map(([id, name]): [number, string] => [Number(id), typeof name === 'string' ? removeDirectionMarks(name) : ''])
     .sort(([one], [other]) => one - other)

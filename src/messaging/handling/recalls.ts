@@ -2,14 +2,14 @@ import type { Recall } from '@/data/messages/receive'
 import type { SocketPacket } from '@/wire/packet'
 import { sameId } from '@/common/ids'
 import { createPacketMatcher, packetDefinitionOf } from '@/wire/packets'
-import { parsePacketIds } from '../events/packetContent'
+import { parseIdsFromContent } from '../events/packetContent'
 
 export const isRecall = createPacketMatcher('recalled', 'groupRecalled')
 
 /** Finds out which messages the packets recall, so that these messages are never shown. */
 export function findRecalls(packets: SocketPacket[]): Recall[] {
   return packets.filter(isRecall).flatMap((packet) => {
-    const [messageId] = parsePacketIds(packet)
+    const [messageId] = parseIdsFromContent(packet)
     return messageId ? [{ messageId, action: packet.action as Recall['action'], sender: packet.sender }] : []
   })
 }

@@ -22,6 +22,7 @@ let isCatchingUp = false
 /** Whether events that arrived during catch-up still have to be handled. Newer events must wait for them. */
 let hasDelayedEvents = false
 
+/** From now on, events that arrive are only saved. They are handled after `finishCatchingUp`. */
 export function markCatchingUp(): void {
   isCatchingUp = true
   hasDelayedEvents = true

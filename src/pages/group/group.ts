@@ -45,6 +45,7 @@ export function useGroup(gid: Id) {
   return {
     group,
     ownMembership,
+    /** Only the first members, starting with the owner, for a preview; `total` counts all. */
     members: computed(() => storedMembers.value?.first ?? []),
     total: computed(() => (storedMembers.value?.count ?? 0) + missingCount.value),
     isOwner,

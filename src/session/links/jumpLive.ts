@@ -2,8 +2,8 @@ import type { Id } from '@/common/ids'
 import { getImRoomIng } from '@/api/live'
 import { sameId } from '@/common/ids'
 import { toast, withLoadingMask } from '@/frame/overlays'
-import { createPageGuard } from '@/frame/pageGuard'
 import { navigate } from '@/frame/stack/stack'
+import { createStillOnPageCheck } from '@/frame/stillOnPageCheck'
 import { getInstalledVersionCode } from '@/platform/appVersion'
 import { useUser } from '@/store/user'
 import { ROOM_TYPE, ROOM_VISIBILITY } from '@/wire/live'
@@ -27,7 +27,7 @@ let mayLeaveRoom = async () => true
 export const setRoomChangeGuard = (ask: () => Promise<boolean>): void => void (mayLeaveRoom = ask)
 
 async function openRoom(id: Id, listPosition: RoomListPosition): Promise<boolean | undefined> {
-  const canContinue = createPageGuard()
+  const canContinue = createStillOnPageCheck()
   const entryCheck = getInstalledVersionCode().then(version => getImRoomIng(id, version))
   const { data: { flag, isSuperUser, isPassed, type, viewAuthority } } = await withLoadingMask('正在进入直播间~', entryCheck)
   if (sameId(id, useUser().user?.id)) {

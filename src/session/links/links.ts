@@ -5,9 +5,9 @@ import { copy } from '@/frame/core'
 import { parseLaunchLink } from '@/frame/outside/launchLink'
 import { get_miniProgram, MINI_PROGRAMS } from '@/frame/outside/miniProgram'
 import { confirm } from '@/frame/overlays'
-import { createPageGuard } from '@/frame/pageGuard'
 import { navigate } from '@/frame/stack/stack'
 import { get_page_url, get_url_obj } from '@/frame/stack/urls'
+import { createStillOnPageCheck } from '@/frame/stillOnPageCheck'
 import { useUser } from '@/store/user'
 import { ACTION } from '@/wire/packets'
 import { ensureLinkedAccount } from '../linkedAccount'
@@ -50,7 +50,7 @@ async function joinGroup({ i, ui, m }: Values): Promise<void> {
   if (!group || group.remove) {
     if (!await confirm('是否加入该群聊？', { title: '加入群聊', confirmText: '加入' }))
       return
-    const canContinue = createPageGuard()
+    const canContinue = createStillOnPageCheck()
     await codeInviteUser(i, ui, [useUser().user!.id], m)
     if (!await canContinue())
       return

@@ -7,7 +7,7 @@ import { get_encryption } from '@/common/account/encryption'
 import { ignoreOutdatedResponses } from '@/common/flow/ignoreOutdatedResponses'
 import { sameId } from '@/common/ids'
 import { tryParse } from '@/common/schema'
-import { setFollowed } from '@/features/dynamics/follow'
+import { followOrUnfollowUser } from '@/features/dynamics/follow'
 import { toast } from '@/frame/overlays'
 import { getAvatar } from '@/store/avatars'
 import { audiencePacket, giftPacket, likePacket, managerPacket, welcomePacket } from '@/wire/live'
@@ -18,7 +18,7 @@ const MIN_BANNER_GRADE = 20
 const DIAMONDS_INTERVAL_MS = 5000
 
 /** Creates the part of a live session that handles its viewers, likes, gifts and followers. */
-export function createAudienceActivity(context: LiveSessionContext, chat: RoomChat) {
+export function createAudienceInteractions(context: LiveSessionContext, chat: RoomChat) {
   const { id, me, isAnchor, state, effects } = context
   /** The likes counted by the server, and the user's own likes that aren't counted yet */
   let [counted, uncounted] = [0, 0]
@@ -112,7 +112,7 @@ export function createAudienceActivity(context: LiveSessionContext, chat: RoomCh
         (await userGiveGift({ giftId, giftNum, receiveKey: get_encryption(String(id)), roomId: id, roomCode: state.info?.roomCode ?? '' })).data)
     },
     async follow(userId, isFollowed) {
-      await setFollowed(userId, isFollowed)
+      await followOrUnfollowUser(userId, isFollowed)
       if (userId === id)
         state.isFollowing = isFollowed
     },
@@ -154,4 +154,4 @@ export function createAudienceActivity(context: LiveSessionContext, chat: RoomCh
   }
 }
 
-export type Audience = ReturnType<typeof createAudienceActivity>
+export type Audience = ReturnType<typeof createAudienceInteractions>

@@ -1,8 +1,8 @@
 import type { Audience } from './audience'
 import type { LiveSessionContext } from './context'
-import type { Moderation } from './moderation'
 import type { SessionMedia } from './roomMedia'
 import type { Seats } from './seats'
+import type { RoomSettings } from './settings'
 import type { ImRoomInfo, RoomExtend } from '@/wire/live'
 import type { RoomEntrance } from '@/wire/roomEngine'
 import { isRefusedWith } from '@/api/client'
@@ -14,7 +14,7 @@ const RETRY_DELAY_MS = 2000
 interface SessionParts {
   seats: Seats
   audience: Audience
-  moderation: Moderation
+  settings: RoomSettings
   media: SessionMedia
   /** Asks the live room server to admit the user; has no effect if the user is in the room already. */
   requestEntry: () => Promise<RoomEntrance>
@@ -23,13 +23,13 @@ interface SessionParts {
 }
 
 /** Creates the functions that join a room, and rejoin it after a lost connection. */
-export function createRoomJoiner(context: LiveSessionContext, { seats, audience, moderation, media, requestEntry, onClosed }: SessionParts) {
+export function createRoomJoiner(context: LiveSessionContext, { seats, audience, settings, media, requestEntry, onClosed }: SessionParts) {
   const { id, me, isAnchor, state, isOpen, end } = context
 
   function applyRoomInfo(info: ImRoomInfo): RoomExtend | undefined {
     state.info = info
     audience.countLikes(info.giveNum)
-    const extension = moderation.readExtension(info.extend)
+    const extension = settings.readExtension(info.extend)
     state.direction = extension?.direction ?? SCREEN_DIRECTION.portrait
     return extension
   }
@@ -102,7 +102,7 @@ export function createRoomJoiner(context: LiveSessionContext, { seats, audience,
       if (!entrance || !isOpen())
         return
       applyEntrance(entrance)
-      // The anchor's device has the latest settings; the server's record may be older.
+      // Only viewers reload the room's settings: the anchor's device has newer ones than the server may have.
       if (!isAnchor)
         await reloadRoomInfo().catch(error => console.debug('record', error))
     },

@@ -11,13 +11,14 @@ import { LiveDevices } from '../devices'
 import { endBroadcastOnServer } from '../endBroadcastOnServer'
 import { openLiveRoomSocket } from '../engine/connection'
 import { gifts, loadGiftsAndAccount } from '../gifts'
-import { createAudienceActivity } from './audience'
+import { createAudienceInteractions } from './audience'
 import { createRoomChat } from './chat'
 import { createLiveSessionContext } from './context'
 import { createRoomJoiner } from './entry'
 import { createModeration } from './moderation'
 import { createRoomMedia } from './roomMedia'
 import { createRoomSeats } from './seats'
+import { createRoomSettings } from './settings'
 
 export interface LiveSessionOptions {
   /** Watches without being listed among the viewers; for super users only */
@@ -41,12 +42,12 @@ export function joinLiveRoom(id: number, { isHidden, devices = new LiveDevices()
   const { me, isAnchor, state, scope, effects, isOpen } = context
   const requestEntry = async () => (await enterRoom(id, isHidden)).data
 
-  const { chat, seats, audience, moderation, media } = scope.run(() => {
+  const { chat, seats, audience, moderation, settings, media } = scope.run(() => {
     const chat = createRoomChat(context)
     watchEffect(() => state.canSendDanmaku = chat.canSendDanmaku())
-    return { chat, media: createRoomMedia(context, { signal, renewTicket: async () => (await requestEntry()).ticket }), seats: createRoomSeats(context, chat), audience: createAudienceActivity(context, chat), moderation: createModeration(context, chat) }
+    return { chat, media: createRoomMedia(context, { signal, renewTicket: async () => (await requestEntry()).ticket }), seats: createRoomSeats(context, chat), audience: createAudienceInteractions(context, chat), moderation: createModeration(context, chat), settings: createRoomSettings(context, chat) }
   })!
-  const entry = createRoomJoiner(context, { seats, audience, moderation, media, requestEntry, onClosed })
+  const entry = createRoomJoiner(context, { seats, audience, settings, media, requestEntry, onClosed })
 
   const name = me.name || '匿名用户'
   const ownPresence = () => ({ roomId: String(id), name, grade: gifts.account?.grade ?? 0, isHiding: isHidden === undefined ? undefined : String(Number(isHidden)) })
@@ -154,7 +155,8 @@ export function joinLiveRoom(id: number, { isHidden, devices = new LiveDevices()
     sendMessage: chat.sendMessage,
     ...seats.work,
     ...audience.work,
-    ...moderation.work,
+    ...moderation,
+    ...settings.work,
     leave: () => end({ by: 'user' }),
   }
 }

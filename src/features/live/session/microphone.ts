@@ -10,7 +10,7 @@ import { ROOM_MESSAGE_TYPE } from '@/wire/roomEngine'
  * Controls the user's microphone while on a seat. What the user and the others see as "muted" always follows what the
  * device really does.
  */
-export function createSeatMicrophone(context: LiveSessionContext, chat: RoomChat) {
+export function createOwnSeatMicrophone(context: LiveSessionContext, chat: RoomChat) {
   const { me, state, devices } = context
   /** Runs changes of the seat and its microphone one after the other. */
   const enqueue = createQueue()

@@ -7,7 +7,7 @@ import { removeDirectionMarks } from '@/common/untrusted'
 import { toast } from '@/frame/overlays'
 import { useUser } from '@/store/user'
 import { ROOM_MESSAGE_TYPE } from '@/wire/roomEngine'
-import { createSeatMicrophone } from './microphone'
+import { createOwnSeatMicrophone } from './microphone'
 import { createSeatRequests } from './seatRequests'
 
 /**
@@ -16,7 +16,7 @@ import { createSeatRequests } from './seatRequests'
  */
 export function createRoomSeats(context: LiveSessionContext, chat: RoomChat) {
   const { id, me, isAnchor, state } = context
-  const microphone = createSeatMicrophone(context, chat)
+  const microphone = createOwnSeatMicrophone(context, chat)
   const requests = createSeatRequests(context)
   let lastListNumber = -1
 

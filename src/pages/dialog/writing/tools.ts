@@ -10,7 +10,7 @@ import PictureIcon from '~icons/mingcute/pic-line'
 import PacketIcon from '~icons/mingcute/red-packet-line'
 import VideoCallIcon from '~icons/mingcute/video-camera-line'
 import VideoIcon from '~icons/mingcute/video-line'
-import { parseLocation } from '@/features/map/places'
+import { parseCoordinates } from '@/features/map/places'
 import { jump_url, openPageForResult } from '@/frame/navigation'
 import { FORMAT } from '@/wire/formats'
 import { ACTION } from '@/wire/packets'
@@ -40,7 +40,7 @@ export function useChatTools({ peer, isGroup }: Pick<ChatPeerAndRights, 'peer' |
     if (!place)
       return
     const { mapImg: image, name, address, location } = place
-    await send(FORMAT.place, JSON.stringify({ image, address: address || name, ...parseLocation(location), name }))
+    await send(FORMAT.place, JSON.stringify({ image, address: address || name, ...parseCoordinates(location), name }))
   }
 
   async function sendContactCards() {

@@ -9,7 +9,7 @@ export function formatSchedule({ openRoomTime, repeatTime }: Pick<ImRoomForeshow
 }
 
 /** Returns the card that shares a scheduled broadcast in chats, with its times as text. */
-export const createScheduledBroadcastCard = (foreshow: ImRoomForeshow): ForeshowCard & ImRoomForeshow => ({
+export const createScheduledBroadcastShareCard = (foreshow: ImRoomForeshow): ForeshowCard & ImRoomForeshow => ({
   ...foreshow,
   openRoomTime: formatDate(foreshow.openRoomTime, 'hh:MM'),
   expirationTime: formatDate(foreshow.expirationTime, 'yyyy-mm-dd'),

@@ -1,39 +1,20 @@
+import type { Ref } from 'vue'
 import type { CreatedOrder, DeliveryAddress } from '@/wire/shop'
-import { computed, ref } from 'vue'
 import { isRefusedWith } from '@/api/client'
-import { defaultOrFirstAddressOf, getaddrList, pickAddress } from '@/features/shop/deliveryAddresses'
 import { jump_url } from '@/frame/navigation'
 import { hint_text } from '@/frame/overlays'
-import { usePage } from '@/frame/page'
 import { useSubmit } from '@/frame/submit'
 import { platform } from '@/platform/platform'
-import { useShop } from '@/store/shop'
 import { PRICE_CHANGED } from '@/wire/bank'
 
 /** Passed to the page of an unpaid order, so that the payment starts when the page opens */
 export interface PayOnOpen { pays: true }
 
 /**
- * The delivery address and the order button of a checkout page. Creates the orders and then opens the page that pays
- * them. Repeated taps don't order twice.
+ * The order button of a checkout page: creates the orders, then opens the page that pays them. Repeated taps don't order
+ * twice. If a price has changed, `load` gets the new one.
  */
-export function useOrderSubmission(load: () => Promise<unknown>, create: (delivery: { userAddressId: number, orderSource: string }) => Promise<CreatedOrder[]>) {
-  const page = usePage<{ address?: DeliveryAddress }>()
-  const shop = useShop()
-  const addressId = ref(Number(page.query.userAddressId) || 0)
-  const address = computed((): DeliveryAddress | undefined => shop.addrList.find(one => one.addressId === addressId.value) ?? defaultOrFirstAddressOf(shop.addrList))
-  getaddrList(true).catch(() => {})
-
-  async function changeAddress() {
-    const picked = await pickAddress('addr_amend')
-    if (!picked)
-      return
-    addressId.value = picked.addressId
-    // Passes the new address to the previous page, so that it is still selected there if the buyer goes back.
-    if (page.handover)
-      page.handover.address = picked
-  }
-
+export function useOrderSubmission(address: Readonly<Ref<DeliveryAddress | undefined>>, load: () => Promise<unknown>, create: (delivery: { userAddressId: number, orderSource: string }) => Promise<CreatedOrder[]>) {
   let created: CreatedOrder[] = []
   function openCreated() {
     if (created.length === 1)
@@ -59,5 +40,5 @@ export function useOrderSubmission(load: () => Promise<unknown>, create: (delive
     }
   }, { close: openCreated })
 
-  return { address, changeAddress, is_load, submit }
+  return { is_load, submit }
 }

@@ -32,11 +32,11 @@ export const EMPTY_TEXTS: MerchantTexts = {
   introduce: '',
 }
 
-export function merchantTextsOf(store: StoreApplication): MerchantTexts {
+export function toFormTexts(store: StoreApplication): MerchantTexts {
   return Object.fromEntries(Object.keys(EMPTY_TEXTS).map(name => [name, store[name as keyof MerchantTexts]])) as unknown as MerchantTexts
 }
 
-export function merchantPicturesOf(store: StoreApplication): MerchantPictures {
+export function toFormPictures(store: StoreApplication): MerchantPictures {
   const file = (address: string) => address ? wrapStoredFileUrl(address) : undefined
   return {
     avatarImg: file(store.avatarImg),

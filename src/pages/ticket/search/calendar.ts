@@ -1,4 +1,4 @@
-import { addDays, weekdayOf } from '@/common/time/days'
+import { addDays, getWeekdayIndex } from '@/common/time/days'
 
 /** A month of the calendar. Its days are strings such as "2027-01-02". */
 export interface Month {
@@ -24,7 +24,7 @@ export function createMonths(first: string, count: number): Month[] {
     const days: string[] = []
     for (let day = `${key}-01`; day.startsWith(key); day = addDays(day, 1))
       days.push(day)
-    return { key, name: `${key.slice(0, 4)}年${Number(key.slice(5))}月`, emptyCells: weekdayOf(days[0]), days }
+    return { key, name: `${key.slice(0, 4)}年${Number(key.slice(5))}月`, emptyCells: getWeekdayIndex(days[0]), days }
   })
 }
 

@@ -3,10 +3,10 @@ import { findAddress } from './places'
 import { useOwnPosition } from './useOwnPosition'
 
 /**
- * Returns a function that finds the city where the user is; undefined if it can't be determined. The city is requested
- * only once per page; after a failure, the next call tries again.
+ * Creates a function that returns the city where the user is, or undefined if it can't be determined. It requests the
+ * city only once; after a failure, the next call tries again.
  */
-export function useOwnCity() {
+export function createOwnCityFinder() {
   const { find } = useOwnPosition()
   let request: Promise<{ pname: string, cityName: string } | undefined> | undefined
 

@@ -2,7 +2,7 @@ import { expect, it, vi } from 'vitest'
 import { GetMessageList } from '@/data/messages/history'
 import { storeMessages } from '@/data/messages/receive'
 import { signInForTest } from '@/data/testAccount'
-import { postRedPacket } from './postRedPacket'
+import { postPaidRedPacket } from './postPaidRedPacket'
 
 vi.mock('@/features/chats/postMessage', () => ({ postMessage: async () => {} }))
 
@@ -10,9 +10,9 @@ it('posts a paid red packet once, even if another member has used its uuid', asy
   const [me, other, group] = [5, 6, 12]
   await signInForTest(me, '李雷')
   await storeMessages([{ id: 1, action: '3', sender: String(group), extra: String(other), receiver: String(me), content: '你好', format: 0, uuid: 'red packet 7', timestamp: 1_700_000_000_000 }])
-  const packet = { id: 7, businessId: group, remark: '' } as Parameters<typeof postRedPacket>[0]
-  await postRedPacket(packet)
-  await postRedPacket(packet)
+  const packet = { id: 7, businessId: group, remark: '' } as Parameters<typeof postPaidRedPacket>[0]
+  await postPaidRedPacket(packet)
+  await postPaidRedPacket(packet)
   const { data } = await GetMessageList(group, 3)
   expect(data.map(({ extra }) => extra)).toEqual([me, other])
 })

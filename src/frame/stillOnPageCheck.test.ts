@@ -1,8 +1,8 @@
 import { beforeEach, expect, it, vi } from 'vitest'
 import { jump_url } from './navigation'
 import { closeTopOverlay, loadingTasks, withLoadingMask } from './overlays'
-import { createPageGuard } from './pageGuard'
 import { navigate, openInitialPages, pages, topPage } from './stack/stack'
+import { createStillOnPageCheck } from './stillOnPageCheck'
 
 const PAGE = 'pages/member/emoticons'
 const CHAT = 'pages/dialog/index'
@@ -21,7 +21,7 @@ beforeEach(() => {
 async function openSlowly(meanwhile: () => void): Promise<string> {
   let answer = () => {}
   const answered = new Promise<void>(resolve => answer = resolve)
-  const canContinue = createPageGuard()
+  const canContinue = createStillOnPageCheck()
   withLoadingMask('加载中...', answered).then(async () => {
     if (await canContinue())
       jump_url(`/${CHAT}`, { id: 2 })

@@ -4,7 +4,7 @@ import { watch } from 'vue'
  * Sends the text of a field. Returns what must stay in the field: only text typed during the request, even if it's the
  * same again.
  */
-export async function sendAndReturnNewInput(text: () => string, send: () => Promise<unknown>): Promise<string> {
+export async function sendAndReturnRemainingInput(text: () => string, send: () => Promise<unknown>): Promise<string> {
   const sent = text()
   let isUnchanged = true
   const stop = watch(text, now => isUnchanged &&= now.startsWith(sent), { flush: 'sync' })

@@ -14,17 +14,18 @@ export async function waitUntilOnTop(page: OpenPage): Promise<boolean> {
 }
 
 /**
- * Creates a guard for code that opens, replaces or closes a page after a request. Create it before the first `await`:
+ * Creates a check for code that opens, replaces or closes a page after a request: whether the user is still on the page
+ * from before. Create it before the first `await`:
  *
- * const canContinue = createPageGuard()
+ * const canContinue = createStillOnPageCheck()
  * const { data } = await withLoadingMask('加载中...', fetchAnswer())
  * if (await canContinue())
  * jump_url('/pages/answer', { id: data.id })
  *
- * If another page, such as an incoming call, covers this one, the guard waits for it. It returns false if the user has
- * closed the page or cancelled the loading.
+ * If another page, such as an incoming call, covers this one, the check waits until that page is closed. It returns
+ * false if the user has closed this page or cancelled the loading.
  */
-export function createPageGuard(): () => Promise<boolean> {
+export function createStillOnPageCheck(): () => Promise<boolean> {
   const page = topPage()!
   const { cancelledWaits } = page
   return async () => await waitUntilOnTop(page) && page.cancelledWaits === cancelledWaits

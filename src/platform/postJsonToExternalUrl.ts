@@ -1,7 +1,7 @@
 import { isNativeApp } from './platform'
 
 /** Posts JSON to a third-party URL without cookies or other user data. */
-export async function postToExternalUrl(address: string, data: object): Promise<unknown> {
+export async function postJsonToExternalUrl(address: string, data: object): Promise<unknown> {
   const headers = { 'Content-Type': 'application/json' }
   if (isNativeApp) {
     const { CapacitorHttp } = await import('@capacitor/core')

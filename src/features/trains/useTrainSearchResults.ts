@@ -6,7 +6,7 @@ import { useRequest } from '@/frame/useRequest'
  * The trains between two places on one day. They are loaded only when `restart` is called. `trains` is undefined if no
  * train runs between the places.
  */
-export const useTrainSearch = (query: () => TrainQuery) =>
+export const useTrainSearchResults = (query: () => TrainQuery) =>
   useRequest(async () => ({ trains: await queryLeftTicket(query()) }), { isManual: true })
 
-export type TrainSearch = ReturnType<typeof useTrainSearch>
+export type TrainSearchResults = ReturnType<typeof useTrainSearchResults>

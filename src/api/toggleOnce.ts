@@ -13,10 +13,10 @@ interface Toggle<State> {
 const unknownStates = new Set<string>()
 
 /**
- * Reaches a state through an endpoint that can only toggle it, and returns the true state. After a lost response, the
- * state is fetched before toggling again, so that a retry can't undo the first attempt.
+ * Toggles a state on the server and returns the true one. The caller must know that the wanted state isn't reached yet.
+ * After a lost response, the state is fetched before toggling again, so that a retry can't undo the first attempt.
  */
-export async function setStateByToggling<State>(what: string, { toggle, fetchState, isReached }: Toggle<State>): Promise<State> {
+export async function toggleOnce<State>(what: string, { toggle, fetchState, isReached }: Toggle<State>): Promise<State> {
   async function refreshState(): Promise<State> {
     const state = await fetchState()
     unknownStates.delete(what)

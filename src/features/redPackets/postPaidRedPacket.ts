@@ -1,6 +1,6 @@
 import type { RedPacketContent, UnsentRedPacket } from '@/wire/redPacket'
 import { getUnsentRedPackets } from '@/api/redPacket'
-import { clearSeenAttempts } from '@/api/writes/pendingWrites'
+import { clearSettledAttempts } from '@/api/writes/pendingWrites'
 import { serverNow } from '@/common/time/serverTime'
 import { getMsg } from '@/data/messages/history'
 import { createOwnMessageRow } from '@/data/messages/messageRow'
@@ -19,6 +19,7 @@ import { DEFAULT_REMARK, RED_PACKET_PICTURES, RED_PACKET_STATE } from '@/wire/re
  */
 let sendingPages = 0
 
+/** Returns the function that ends the pause and posts what is still unsent. */
 export function pausePostingUnsentRedPackets(): () => void {
   sendingPages++
   return () => {
@@ -28,7 +29,7 @@ export function pausePostingUnsentRedPackets(): () => void {
 }
 
 /** Posts a paid red packet to its group, whatever page is open. Does nothing if it has been posted before. */
-export async function postRedPacket({ id, businessId, remark }: UnsentRedPacket): Promise<void> {
+export async function postPaidRedPacket({ id, businessId, remark }: UnsentRedPacket): Promise<void> {
   const me = useUser().user!
   const uuid = `red packet ${id}`
   // Only own messages count: another member could send one with the same `uuid` to prevent the posting.
@@ -69,7 +70,7 @@ export async function postUnsentRedPackets(): Promise<void> {
   const { data } = await getUnsentRedPackets()
   if (sendingPages)
     return
-  clearSeenAttempts('red packet')
+  clearSettledAttempts('red packet')
   for (const packet of data)
-    await postRedPacket(packet)
+    await postPaidRedPacket(packet)
 }

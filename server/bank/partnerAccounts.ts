@@ -6,13 +6,14 @@ import { hashPayPassword, SEEDED_PAY_PASSWORD } from './payPassword'
 
 const FIRST_NUMBER = 100_000
 
-export const createPartnerAccountUsername = (uid: number): string => `KM${FIRST_NUMBER + uid}`
+/** Returns the username of a user's account on the sister platform: "KM100001" for the user with id 1. */
+export const derivePartnerAccountUsername = (uid: number): string => `KM${FIRST_NUMBER + uid}`
 
 /** Creates a user's account on the sister platform ("kvt") or at the partner ("qv"), and links it to the user. */
-export function createPartnerAccount({ id, name, telephone }: Readonly<User>, points = 0, platform: PartnerAccount['platform'] = 'kvt'): void {
+export function createLinkedPartnerAccount({ id, name, telephone }: Readonly<User>, points = 0, platform: PartnerAccount['platform'] = 'kvt'): void {
   partners.add({
     platform,
-    username: createPartnerAccountUsername(id),
+    username: derivePartnerAccountUsername(id),
     name,
     telephone,
     uid: id,
