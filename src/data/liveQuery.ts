@@ -119,7 +119,7 @@ export function watchQuery<T>(tables: readonly TableName[], read: Query<T>, inte
  * Runs a database query for a page and repeats it whenever one of the tables changes; less often while the page is
  * hidden.
  *
- * const { data: groups, loadState, reload } = useLiveQuery(['Groups'], () => findGroups())
+ *     const { data: groups, loadState, reload } = useLiveQuery(['Groups'], () => findGroups())
  */
 export function useLiveQuery<T>(tables: readonly TableName[], read: Query<T>): LiveQuery<T> {
   const page = usePage()

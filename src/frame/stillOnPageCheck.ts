@@ -17,10 +17,10 @@ export async function waitUntilOnTop(page: OpenPage): Promise<boolean> {
  * Creates a check for code that opens, replaces or closes a page after a request: whether the user is still on the page
  * from before. Create it before the first `await`:
  *
- * const canContinue = createStillOnPageCheck()
- * const { data } = await withLoadingMask('加载中...', fetchAnswer())
- * if (await canContinue())
- * jump_url('/pages/answer', { id: data.id })
+ *     const canContinue = createStillOnPageCheck()
+ *     const { data } = await withLoadingMask('加载中...', fetchAnswer())
+ *     if (await canContinue())
+ *       jump_url('/pages/answer', { id: data.id })
  *
  * If another page, such as an incoming call, covers this one, the check waits until that page is closed. It returns
  * false if the user has closed this page or cancelled the loading.

@@ -22,6 +22,7 @@ it('sends to each recipient once despite retries, skips former contacts, and rep
 
   const app = await anna.device.start()
   const { forward } = await import('./forward')
+  const { isNavigationLocked } = await import('@/frame/navigation')
   const { topPage } = await import('@/frame/stack/stack')
   const { findRecentRecipients } = await import('@/data/messages/recipients')
   const picking = () => topPage()!.handover as Forwarding
@@ -63,6 +64,8 @@ it('sends to each recipient once despite retries, skips former contacts, and rep
   const carl = await newDevice('卡尔', 13700009003, [anna.id])
   for (const { phone } of [bo, carl])
     await phone.request('DELETE', `/friend/blacklist/${anna.id}`)
+  // On a fast machine the first page was opened only just now, and the second would be taken for a double tap.
+  await vi.waitFor(() => expect(isNavigationLocked.value).toBe(false))
   const refused = forward({ format: 0, content: '三' })
   tick({ type: 'chat', id: bo.id, name: '博文' })
   tick({ type: 'chat', id: carl.id, name: '卡尔' })
