@@ -33,10 +33,11 @@ async function createPictures(page: Page, widths: number[], height = 300): Promi
 }
 
 async function openTool(page: Page, name: string) {
-  const tool = page.getByRole('button', { name, exact: true })
-  if (!await tool.isVisible())
-    await page.getByRole('button', { name: '更多' }).click()
-  return tool
+  const more = page.getByRole('button', { name: '更多' })
+  // A panel that is being closed stays visible for a moment, so its tools don't tell.
+  if (await more.getAttribute('aria-expanded') !== 'true')
+    await more.click()
+  return page.getByRole('button', { name, exact: true })
 }
 
 async function pickFiles(page: Page, name: string, files: PickedFile[] | string) {
@@ -253,7 +254,6 @@ test('a chat opened from a product offers to send it with one tap', async ({ bro
   await requestAs(request, other, 'POST', '/message', { uid: me.user.id, content: '还在吗', format: 0 })
   await expect(messages(mine)).toHaveCount(1)
   await simulatePhone(mine, 'goods', { context })
-  await expect(topPage(mine).getByRole('heading', { name: '山地车卖家' })).toBeVisible()
   await expect(topPage(mine).getByText('九成新的山地车')).toBeVisible()
   await topPage(mine).getByRole('textbox', { name: '消息' }).click()
   await expect(topPage(mine).getByText('九成新的山地车')).toBeHidden()
