@@ -1,5 +1,6 @@
 import type { Id } from '@/common/ids'
 import type { Schema } from '@/common/schema'
+import { sameId } from '@/common/ids'
 import { list } from '@/common/schema'
 import { useUser } from '@/store/user'
 import { bannedUser, foreshowPage, imRoomForeshow, LIVE_CHANGE, liveAccount, liveBill, liveRoomData } from '@/wire/liveHall'
@@ -12,7 +13,9 @@ const post = (url: string, data: object) => ajax({ url, method: 'POST', data, is
 
 export async function getScheduledBroadcastsOf(userId: Id, quiet = false) {
   const broadcasts = await get('/imRoomForeshow/list', foreshowPage, { userId }, quiet)
-  clearSettledAttempts('foreshow')
+  // Only an own list that the user sees settles whether earlier attempts to schedule a broadcast have succeeded.
+  if (!quiet && sameId(userId, useUser().user?.id))
+    clearSettledAttempts('foreshow')
   return broadcasts
 }
 /** Fetches an anchor's next scheduled broadcast, if any. */
