@@ -45,7 +45,7 @@ export function createFairQueue(maxRunning: number, maxRunningPerSender: number)
     }
   }
 
-  return function runFairly<T>(sender: string, work: () => T | Promise<T>): Promise<T> {
+  return async function runFairly<T>(sender: string, work: () => T | Promise<T>): Promise<T> {
     const lane = lanes.get(sender) ?? { running: 0, waiting: [] }
     lanes.set(sender, lane)
     if (lane.waiting.length >= MAX_WAITING_PER_SENDER)

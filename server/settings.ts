@@ -5,7 +5,8 @@ import { fileURLToPath } from 'node:url'
 const LOCAL_ENV_FILE = fileURLToPath(new URL('../.env.local', import.meta.url))
 const KEY_LINE = /^VITE_AES_KEY=(.{16})$/m
 
-const readLocalKey = () => existsSync(LOCAL_ENV_FILE) ? KEY_LINE.exec(readFileSync(LOCAL_ENV_FILE, 'utf8'))?.[1] : undefined
+const readLocalEnv = () => existsSync(LOCAL_ENV_FILE) ? readFileSync(LOCAL_ENV_FILE, 'utf8') : ''
+const readLocalKey = () => KEY_LINE.exec(readLocalEnv())?.[1]
 
 /**
  * Returns the encryption key that app and server share. Deployments set it as an environment variable. In development
@@ -15,7 +16,8 @@ export function getOrCreateAesKey(): string {
   const key = process.env.VITE_AES_KEY || readLocalKey()
   if (key)
     return key
-  appendFileSync(LOCAL_ENV_FILE, `VITE_AES_KEY=${randomBytes(8).toString('hex')}\n`)
+  const isLastLineOpen = /[^\n]$/.test(readLocalEnv())
+  appendFileSync(LOCAL_ENV_FILE, `${isLastLineOpen ? '\n' : ''}VITE_AES_KEY=${randomBytes(8).toString('hex')}\n`)
   return readLocalKey()!
 }
 

@@ -35,7 +35,7 @@ export function groupRoutes(route: Routes) {
     const invited = fields.ids('idList')
     enforceRecipientLimit(actor.id, invited.length)
     const uids = filterInvitableUsers(actor, invited)
-    consumeGroupCreationAllowance(actor)
+    consumeGroupCreationAllowance(actor, uids.length + 1)
     const createtime = now()
     const group = groups.add({ uid: actor.id, name: fields.requiredLine('name', '群名称不能为空'), notice: '', state: 0, allowjoin: 0, createtime })
     addMemberSilently(group, actor.id, OWNER)

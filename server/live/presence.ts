@@ -74,8 +74,9 @@ export function joinRoom(session: Readonly<Session>, anchor: number, isHiding?: 
   leaveOtherRooms(session, anchor)
   if (!isHidden && !findBroadcastViewer(broadcast, uid))
     broadcastViewers.add({ broadcast, uid, diamonds: 0 })
-  if (!isHidden && (!existing || existing.isHidden))
-    notifyViewerChange(room, uid, ACTION.liveEntered)
+  const wasVisible = !!existing && !existing.isHidden
+  if (wasVisible === isHidden)
+    notifyViewerChange(room, uid, isHidden ? ACTION.liveLeft : ACTION.liveEntered)
   return room
 }
 

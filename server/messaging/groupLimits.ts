@@ -23,33 +23,43 @@ const MEMBERS_PER_REWARD = 5
 
 const countOwnedGroups = (uid: number) => groups.all().filter(group => group.uid === uid).length
 
+/**
+ * Whether the user may create another group: `isPopUp` if another advertisement must be watched first. One that was
+ * watched for a creation that failed still counts.
+ */
 export function groupCreationLimitStatusOf({ id, isVip }: Readonly<User>): GroupLimit {
   const nowCount = countOwnedGroups(id)
-  return { isPopUp: !isVip && nowCount >= FREE_GROUPS, nowCount, upCount: MAX_GROUPS_WITH_ADS }
-}
-
-export function memberLimitStatusOf(groupId: number, count: number): GroupLimit {
-  const nowCount = membersOf(groupId).length
-  const hasMembership = users.get(groups.get(groupId)?.uid ?? 0)?.isVip
-  return { isPopUp: !hasMembership && nowCount + count > FREE_MEMBERS, nowCount, upCount: hasMembership ? MAX_MEMBERS : MAX_MEMBERS_WITH_ADS }
+  return { isPopUp: !isVip && nowCount >= FREE_GROUPS && !limitIncreasesFor('group', id).length, nowCount, upCount: MAX_GROUPS_WITH_ADS }
 }
 
 /**
  * Called before a group is created. Each group beyond the free ones uses up one watched advertisement. Throws when the
- * user may not create another group.
+ * user may not create another group, or not one with so many members.
  */
-export function consumeGroupCreationAllowance(actor: Readonly<User>): void {
-  const { isPopUp, nowCount, upCount } = groupCreationLimitStatusOf(actor)
-  if (!isPopUp)
+export function consumeGroupCreationAllowance(actor: Readonly<User>, memberCount: number): void {
+  const maxMembers = actor.isVip ? MAX_MEMBERS : FREE_MEMBERS
+  if (memberCount > maxMembers)
+    throw new Refusal(`群成员最多${maxMembers}人`)
+  const nowCount = countOwnedGroups(actor.id)
+  if (actor.isVip || nowCount < FREE_GROUPS)
     return
   const [reward] = limitIncreasesFor('group', actor.id)
-  if (!reward || nowCount >= upCount)
-    throw new Refusal(`最多创建${reward ? upCount : FREE_GROUPS}个群聊`)
+  if (!reward || nowCount >= MAX_GROUPS_WITH_ADS)
+    throw new Refusal(`最多创建${reward ? MAX_GROUPS_WITH_ADS : FREE_GROUPS}个群聊`)
   limitIncreases.remove(reward.id)
 }
 
 /** The maximum number of members that a group has earned by watched advertisements, or else the free one */
 const earnedMemberLimit = (groupId: number) => Math.max(FREE_MEMBERS, ...limitIncreasesFor('members', groupId).map(({ upTo = 0 }) => upTo))
+
+const hasOwnerMembership = (groupId: number) => !!users.get(groups.get(groupId)?.uid ?? 0)?.isVip
+
+/** Whether `count` more members may join the group: `isPopUp` if another advertisement must be watched first. */
+export function memberLimitStatusOf(groupId: number, count: number): GroupLimit {
+  const nowCount = membersOf(groupId).length
+  const hasMembership = hasOwnerMembership(groupId)
+  return { isPopUp: !hasMembership && nowCount + count > earnedMemberLimit(groupId), nowCount, upCount: hasMembership ? MAX_MEMBERS : MAX_MEMBERS_WITH_ADS }
+}
 
 /**
  * Raises the group's member limit for a watched advertisement. Counts from the present size: the group may have
@@ -59,8 +69,7 @@ export const raiseMemberLimit = (groupId: number): void =>
   void limitIncreases.add({ slot: 'members', target: groupId, upTo: Math.max(earnedMemberLimit(groupId), membersOf(groupId).length) + MEMBERS_PER_REWARD })
 
 export function ensureCanAddMembers(groupId: number, count: number): void {
-  const { isPopUp, nowCount, upCount } = memberLimitStatusOf(groupId, count)
-  const memberLimit = isPopUp ? Math.min(upCount, earnedMemberLimit(groupId)) : MAX_MEMBERS
-  if (nowCount + count > memberLimit)
+  const memberLimit = hasOwnerMembership(groupId) ? MAX_MEMBERS : Math.min(MAX_MEMBERS_WITH_ADS, earnedMemberLimit(groupId))
+  if (membersOf(groupId).length + count > memberLimit)
     throw new Refusal(`群成员最多${memberLimit}人`)
 }

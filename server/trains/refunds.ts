@@ -24,8 +24,11 @@ const refundCompletion = defineScheduledJob('ticketsRefunded', ({ order: id, num
   const order = trainOrders.get(id)
   if (!order)
     return
-  if (consumeSimulatedFailure('refund'))
-    return updateTrainOrderAndNotify(order, createStatusFields(order, numbers, TICKET_STATUS.notRefunded))
+  if (consumeSimulatedFailure('refund')) {
+    // The app offers to return a ticket that replaced another only in the state `fromChange`.
+    const { changes } = createStatusFields(order, numbers, TICKET_STATUS.fromChange)
+    return updateTrainOrderAndNotify(order, { ...createStatusFields(order, numbers, TICKET_STATUS.notRefunded), changes })
+  }
   refundTrainOrderAmount(order, back)
   const fields = createStatusFields(order, numbers, TICKET_STATUS.refunded)
   const hasValidTicket = ticketsOf({ ...order, ...fields }).some(holdsSeat)

@@ -7,8 +7,9 @@ import { orderDetail } from './shop/order'
 export const createGoodsPayment = (orderIds: number[], payAmount: string, paymentType: PaymentMethod): Promise<OrderReply> =>
   ajax<string>({ url: '/aliPay/createPayOrder', method: 'POST', isJson: true, needToken: true, data: { orderType: GOODS_ORDER, orderIds, payAmount, paymentType } })
 
-const arePaid = async (orderIds: number[]) =>
-  (await Promise.all(orderIds.map(orderDetail))).every(({ data: { payStatus } }) => payStatus === SHOP_PAY_STATUS.yes)
+/** An order that also costs money isn't paid yet when its points are. */
+const arePointsPaid = async (orderIds: number[]) =>
+  (await Promise.all(orderIds.map(orderDetail))).every(({ data: { payStatus, scorePaid } }) => scorePaid || payStatus === SHOP_PAY_STATUS.yes)
 /** Pays the part of shop orders that costs points. The main server charges the points and informs the shop. */
 export const payGoodsWithPoints = (orderIds: number[], gfPricePay: string, payPassword: string) =>
-  ajax({ url: '/kvt/payGoodsOrder', method: 'POST', isJson: true, needToken: true, mayBeEmpty: true, makes: { what: `points for goods ${orderIds.join()}`, content: '' }, isDone: () => arePaid(orderIds), data: { orderIds, gfPricePay, payPassword } })
+  ajax({ url: '/kvt/payGoodsOrder', method: 'POST', isJson: true, needToken: true, mayBeEmpty: true, makes: { what: `points for goods ${orderIds.join()}`, content: '' }, isDone: () => arePointsPaid(orderIds), data: { orderIds, gfPricePay, payPassword } })

@@ -185,8 +185,13 @@ it('changes a ticket once, charges the difference, and refunds the fare when the
 
   const back = { mvrxOrderSn: order.customerOrderNo, passengerIds: [passengers[0].id], ticketNos: [] }
   expect((await me.post('/qnlt/train/applyRefundTicket', back)).message).toBe('林夏的车票不能退票')
-  await post('/qnlt/train/changeApplyRefundTicket', { ...back, chaNo: done.trainChaOrder[0].chaNo })
-  await post('/qnlt/train/changeApplyRefundTicket', { ...back, chaNo: done.trainChaOrder[0].chaNo })
+  const returnTicket = () => post('/qnlt/train/changeApplyRefundTicket', { ...back, chaNo: done.trainChaOrder[0].chaNo })
+  await post('/dev/trains', { fails: 'refund' })
+  await returnTicket()
+  await pass()
+  expect((await orderOf(order.orderNo)).trainChaOrder[0].trainTickets, 'can be tried again').toMatchObject([{ ticketStatus: CHANGED_TICKET }])
+  await returnTicket()
+  await returnTicket()
   await pass()
   // More than eight days before departure the whole fare is refunded, to each payment that it came from.
   expect(moneyOf(21).slice(2)).toEqual([[PAYMENT_REFUNDED, more], [PAYMENT_REFUNDED, Number(ticketPrice)]])

@@ -154,7 +154,8 @@ export const FIRST_APPLICATION_KEPT = '刚才的申请已经提交，这次的�
  */
 export const confirmIfContentChanged = async ({ isSame }: EarlierAttempt) => isSame ? undefined : { question: MAYBE_DONE_QUESTION }
 
-export const isAfterWrite = (time: TimeValue, { at }: PendingWrite): boolean => parseTime(time) > at - TIME_TOLERANCE_MS
+/** Whether a record was created after the write was first sent. Some servers' records have no time; those never count. */
+export const isAfterWrite = (time: TimeValue, { at }: PendingWrite): boolean => !!time && parseTime(time) > at - TIME_TOLERANCE_MS
 
 /** Whether a record with this text or price may have been created by the pending write */
 export const matchesSentText = (text: string, { mark }: PendingWrite): boolean => digestMark(text) === mark
@@ -164,4 +165,4 @@ export const matchesSentText = (text: string, { mark }: PendingWrite): boolean =
  * never counts for a retry, and for other attempts the user is asked.
  */
 export const findRecordCreatedBy = <One extends ListedRecord>(ownRecords: One[] = [], write: PendingWrite & Partial<EarlierAttempt>): One | undefined =>
-  ownRecords.find(({ text = '', createTime = write.isRetry === false ? write.at : 0 }) => matchesSentText(text, write) && isAfterWrite(createTime, write))
+  ownRecords.find(({ text = '', createTime }) => matchesSentText(text, write) && isAfterWrite(createTime || (write.isRetry === false ? write.at : 0), write))

@@ -9,6 +9,8 @@ const broken = new Set<HTMLImageElement>()
 export function hideBrokenPicture({ target }: Event): void {
   const picture = target as HTMLImageElement
   picture.style.visibility = 'hidden'
+  // The element may get another URL, for example when a list is refreshed.
+  picture.addEventListener('load', () => picture.style.visibility = '', { once: true })
   broken.forEach(one => one.isConnected || broken.delete(one))
   broken.add(picture)
 }

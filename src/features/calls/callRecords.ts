@@ -10,7 +10,8 @@ import { serverNow } from '@/common/time/serverTime'
 import { twoDigits } from '@/common/time/time'
 import { removeDirectionMarks } from '@/common/untrusted'
 import { siteinfo } from '@/config/siteinfo'
-import { isReply } from '@/data/chats/conversations'
+import { GetCurrentReply, isReply } from '@/data/chats/conversations'
+import { parseMessageTitleJson } from '@/data/content/messageTitle'
 import { findCallRoomTag, inserCall, updateCall } from '@/data/messages/calls'
 import { GetMessageList } from '@/data/messages/history'
 import { markPacketsHandled } from '@/data/messages/inbox'
@@ -29,7 +30,10 @@ import { handleRtcMessage } from './callResult'
  * isn't a contact.
  */
 export async function saveCallInChat(end: CallEnd, peerName = '', db = database(), at = serverNow()): Promise<void> {
-  const title = peerName && JSON.stringify({ name: peerName, userType: isConfirmedCustomerService(Number(end.peerId)) ? '1' : '3' })
+  // The server may not have answered yet whether the peer is customer service: then the chat keeps what it says.
+  const chat = peerName ? await GetCurrentReply(end.peerId, ACTION.message, db) : undefined
+  const isService = isConfirmedCustomerService(Number(end.peerId)) || parseMessageTitleJson(chat?.title).userType === '1'
+  const title = peerName && JSON.stringify({ name: peerName, userType: isService ? '1' : '3' })
   // The server's clock is only known to the second: makes sure that the call is sorted below the chat's last message.
   const { data: [last] } = await GetMessageList(end.peerId, ACTION.message, { limit: 1 }, db)
   const time = Math.max(at, (last?.timestamp ?? 0) + 1)

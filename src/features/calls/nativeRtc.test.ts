@@ -47,6 +47,9 @@ it('passes calls to the plug-in, and reports busy to further callers', () => {
   expect(callPlugin!.onWebrtcEventMessage).toHaveBeenCalledTimes(2)
   checkNativeCall(packet(911, { extra: 'tag', content: '{"2":"安娜"}' }))
   expect(callPlugin!.onRoomIncomingCall).toHaveBeenCalledWith(expect.objectContaining({ 'message.extra': 'tag', 'member.logo': { 2: expect.stringMatching(/2$/) } }))
+  // Whoever invited the user to a group call may have left it: their own call must not end it.
+  checkNativeCall(packet(900))
+  expect(api.busyCall).toHaveBeenLastCalledWith(2)
 })
 
 it('refuses to start a call or a meeting while the user is on a live seat, because the room would hear it', async () => {

@@ -55,10 +55,11 @@ function releaseCallSlot(): void {
 
 /**
  * Acquires the call slot and runs `start`, which starts a call or meeting in the plug-in or lets an incoming one ring
- * there. Releases the slot if that fails. Check first that the slot is free: `start` runs in any case.
+ * there. Releases the slot if that fails. Check first that the slot is free: `start` runs in any case. `peer` is only
+ * for one-to-one calls: if the peer calls again, the earlier call is over.
  */
-export async function startWithCallSlot(from: number, start: () => Promise<unknown>): Promise<void> {
-  callSlot = acquireCallSlot(from)
+export async function startWithCallSlot(start: () => Promise<unknown>, peer?: number): Promise<void> {
+  callSlot = acquireCallSlot(peer)
   try {
     await start()
   }
@@ -95,7 +96,7 @@ export function connectCallPlugin(): void {
 }
 
 export const callPersonByPlugin = (id: number, kind: CallKind): Promise<void> =>
-  startWithCallSlot(id, () => (kind === 'voice' ? callPlugin!.callSingleVoice : callPlugin!.callSingleVideo)({ id }))
+  startWithCallSlot(() => (kind === 'voice' ? callPlugin!.callSingleVoice : callPlugin!.callSingleVideo)({ id }), id)
 
 /** Opens the plug-in's own list, in which the user picks friends. The plug-in then calls them. */
 export async function openPluginCallPicker(kind: CallKind): Promise<void> {
@@ -140,11 +141,11 @@ export function checkNativeCall(packet: SocketPacket): void {
     return
   }
   if (isPairCall)
-    return logFailure(startWithCallSlot(Number(sender), () => callPlugin!.onSingleIncomingCall(signal)))
+    return logFailure(startWithCallSlot(() => callPlugin!.onSingleIncomingCall(signal), Number(sender)))
   sendBufferTag(String(extra))
   const logos = Object.fromEntries(Object.keys(parseMemberNames(content)).map(id => [id, avatarUrlOf(id)]))
   const message = Object.fromEntries(Object.entries(signal).map(([name, value]) => [`message.${name}`, value]))
-  logFailure(startWithCallSlot(Number(sender), () => callPlugin!.onRoomIncomingCall({ 'member.logo': logos, ...message })))
+  logFailure(startWithCallSlot(() => callPlugin!.onRoomIncomingCall({ 'member.logo': logos, ...message })))
 }
 
 const toSeconds = (duration: number) => Math.floor(duration / 1000)

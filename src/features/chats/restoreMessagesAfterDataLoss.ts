@@ -92,7 +92,8 @@ export async function restoreMessagesAfterDataLoss(): Promise<void> {
     }
     await Promise.all(Array.from({ length: MAX_PARALLEL }, restoreNext))
     await eventQueue(() => rebuildChatList(db))
-    setItem(`${db.userId}_FILES`, { aside: getDatabaseRecoveryState(db.userId).aside })
+    // Keeps the mark of a database that was found damaged meanwhile.
+    setItem(`${db.userId}_FILES`, { ...getDatabaseRecoveryState(db.userId), lost: undefined })
   }
   finally {
     isRunning = false

@@ -28,7 +28,7 @@ function showInvitation({ sender, action, content, timestamp }: SocketPacket): v
       dismissQuestions()
     return
   }
-  startWithCallSlot(Number(sender), () => callPlugin!.onReceiveMeetingRing({ sender, action, content, timestamp }))
+  startWithCallSlot(() => callPlugin!.onReceiveMeetingRing({ sender, action, content, timestamp }))
     .catch(error => console.error('call plug-in', error))
 }
 
