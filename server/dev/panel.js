@@ -77,6 +77,9 @@ window.addEventListener('message', ({ data, source }) => {
   if (source !== app.contentWindow || data?.source !== 'mivora-app' || !['notice', 'noticeGone'].includes(data.type))
     return
   const { title, text, payload } = data
+  // Without a payload, all notifications are removed.
+  if (!payload)
+    return find('tray').replaceChildren()
   const key = `${payload.type} ${payload.id}`
   find('tray').querySelector(`[data-key="${key}"]`)?.remove()
   if (data.type === 'noticeGone')

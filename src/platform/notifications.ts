@@ -54,6 +54,10 @@ export async function showNotification({ title, text, payload }: SystemNotificat
   }
 }
 
+/** Removes a simulated notification from the developer panel; without `payload`, all of them. */
+const removeFromDevPanel = (payload?: NotificationPayload) =>
+  devPanel?.postMessage({ source: 'mivora-app', type: 'noticeGone', payload }, location.origin)
+
 /** Removes the notification of a chat. */
 export async function closeNotification(payload: NotificationPayload): Promise<void> {
   const tag = tagOf(payload)
@@ -61,7 +65,7 @@ export async function closeNotification(payload: NotificationPayload): Promise<v
     const { LocalNotifications } = await import('@capacitor/local-notifications')
     await LocalNotifications.removeDeliveredNotifications({ notifications: [{ id: notificationIdOf(tag), title: '', body: '' }] })
   }
-  devPanel?.postMessage({ source: 'mivora-app', type: 'noticeGone', payload }, location.origin)
+  removeFromDevPanel(payload)
   browserNotifications.get(tag)?.close()
   browserNotifications.delete(tag)
 }
@@ -77,6 +81,7 @@ export async function onNotificationTap(tapped: (payload: unknown) => void): Pro
 }
 
 export async function clearNotifications(): Promise<void> {
+  removeFromDevPanel()
   browserNotifications.forEach(notice => notice.close())
   browserNotifications.clear()
   if (!isNativeApp)

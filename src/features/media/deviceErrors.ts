@@ -3,17 +3,21 @@ import { toast } from '@/frame/overlays'
 import { canCaptureScreen } from '@/platform/mediaCapture'
 import { isDeviceUnavailableError } from '@/platform/permissions'
 
+/** Whether the call or broadcast ended while the device was opening, which needs no message */
+const isAborted = (error: unknown) => error instanceof DOMException && error.name === 'AbortError'
+
 /**
  * Waits until a microphone or camera has been switched during a call. If that fails, shows a message instead of
  * rejecting.
  */
-export async function withDeviceErrorToast(work: Promise<void>, failure = '设备占用或者没有设备'): Promise<void> {
+export async function withDeviceErrorToast(work: Promise<void>, failure: string): Promise<void> {
   try {
     await work
   }
   catch (error) {
     console.debug(failure, error)
-    toast(failure)
+    if (!isAborted(error))
+      toast(failure)
   }
 }
 
@@ -27,8 +31,7 @@ export async function toastIfDeviceNotOpened(name: '麦克风' | '相机', openi
   }
   catch (error) {
     console.debug(name, error)
-    // An `AbortError` needs no message: the call or broadcast ended while the device was opening.
-    if (!(error instanceof DOMException && error.name === 'AbortError'))
+    if (!isAborted(error))
       toast(isDeviceUnavailableError(error) ? '设备占用或者没有设备' : `已拒绝申请${name}权限`)
   }
 }

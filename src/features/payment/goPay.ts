@@ -5,7 +5,7 @@ import { parseFieldsFromJson } from '@/common/schema'
 import { hint_text, withLoadingMask } from '@/frame/overlays'
 import { openAlipayPayment, openWechatPayment } from '@/platform/paymentApps'
 import { onPaymentResult } from './paymentResults'
-import { addPendingOrder, fetchPaymentState, pauseOrderChecksWhile, removePendingOrder, settlePendingOrder, waitForPaymentOutcome } from './pendingOrders'
+import { addPendingOrder, completePaidOrder, fetchPaymentState, pauseOrderChecksWhile, waitForPaymentOutcome } from './pendingOrders'
 
 /**
  * The result of a payment. `code` is 200: paid. 202: the server doesn't know yet. 400: the payment couldn't be started;
@@ -144,7 +144,7 @@ export function go_pay(channel: PaymentMethod, order: OrderReply, { confirm, has
       ? await payWithAlipay(data, number, waitForResult)
       : channel === 'wxpay' ? await payWithWechat(data, number, waitForResult) : await payWithCard(data, confirm, waitForResult)
     if (number && result.code === 200)
-      hasLeft?.() ? settlePendingOrder(number, true) : removePendingOrder(number)
+      completePaidOrder(number, hasLeft?.())
     return result
   })
 }

@@ -66,28 +66,33 @@ export async function fetchPaymentState(orderNumber: string): Promise<State | un
 export type OrderPaymentResult = 'paid' | 'failed' | 'waiting' | 'unknown'
 
 /**
- * Whether an earlier order for the same purchase has been paid without the app noticing. Check this before creating
- * another order, so that nobody pays twice. `what` identifies the purchase, as in `Bill`.
+ * Returns the number of an earlier order for the same purchase that has been paid without the app noticing. Check this
+ * before creating another order, so that nobody pays twice. `what` identifies the purchase, as in `Bill`.
  */
-export async function wasEarlierOrderPaid(what?: string): Promise<boolean> {
+export async function findEarlierPaidOrder(what?: string): Promise<string | undefined> {
   const orderNumber = what && latestOrders.get(what)
-  if (!orderNumber || !pendingOrders().includes(orderNumber) || await fetchPaymentState(orderNumber) !== 'paid')
-    return false
-  removePendingOrder(orderNumber)
-  return true
+  const isPending = !!orderNumber && pendingOrders().includes(orderNumber)
+  return isPending && await fetchPaymentState(orderNumber) === 'paid' ? orderNumber : undefined
 }
 
 /**
  * Reports the final result of an order whose page no longer waits for it: tells the user about a success, updates pages
  * that display the order, and stops checking it.
  */
-export function settlePendingOrder(mvrxOrderNo: string, isPaid: boolean): void {
+function settlePendingOrder(mvrxOrderNo: string, isPaid: boolean): void {
   removePendingOrder(mvrxOrderNo)
   if (isPaid)
     hint_text('支付成功', 'success')
   const [what] = [...latestOrders].find(([, number]) => number === mvrxOrderNo) ?? []
   emitAppEvent('paymentSettled', { mvrxOrderNo, isPaid, what })
 }
+
+/**
+ * Stops checking an order that is paid. If the user has closed the payment page, the success is announced, because the
+ * page that requested the payment takes it for cancelled.
+ */
+export const completePaidOrder = (orderNumber: string, hasLeft = false): void =>
+  hasLeft ? settlePendingOrder(orderNumber, true) : removePendingOrder(orderNumber)
 
 /** When to ask the server for a payment's result, counted from the user's return to the app */
 const CHECK_DELAYS_MS = [0, 700, 1500, 3000, 6000, 10_000, 20_000, 30_000]
