@@ -54,13 +54,16 @@ function countWebpPixels(readAt: ReadAt): number {
 }
 
 const HEADER_SIZE = 256 * 1024
-/** Returns the pixels of the largest picture in a HEIF or AVIF file, which can contain several. */
+/**
+ * Returns the pixels of the largest picture in a HEIF or AVIF file, which can contain several; Infinity if the beginning
+ * of the file doesn't tell.
+ */
 function countHeifPixels(readAt: ReadAt): number {
   const head = readAt(0, HEADER_SIZE)
   let maxPixels = 0
   for (let at = head.indexOf('ispe'); at >= 0 && at < HEADER_SIZE - 16; at = head.indexOf('ispe', at + 4))
     maxPixels = Math.max(maxPixels, head.readUInt32BE(at + 8) * head.readUInt32BE(at + 12))
-  return maxPixels
+  return maxPixels || Infinity
 }
 
 const FORMATS: [mark: string, at: number, type: string, points: (look: ReadAt) => number][] = [

@@ -36,7 +36,7 @@ export async function fetchRegister(fields: Credentials & { name: string }): Pro
   return signIn('/user/register', await withHashedPassword(fields))
 }
 
-export async function forgot(fields: Credentials): Promise<ApiEnvelope> {
+export async function forgot(fields: Credentials & { cid: string }): Promise<ApiEnvelope> {
   return ajax(createCodeRequest('/user/forgot', await withHashedPassword(fields)))
 }
 
