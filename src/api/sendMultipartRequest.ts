@@ -23,6 +23,7 @@ const STALL_TIMEOUT_MS = 60_000
 /** Uploads files in one request. Uses `XMLHttpRequest`, because `fetch` can't report upload progress. */
 export function sendMultipartRequest(url: string, header: Record<string, string>, { fields = {}, files, progressBack, signal }: FileUpload): Promise<RawResponse> {
   return new Promise((resolve, reject) => {
+    signal?.throwIfAborted()
     const body = new FormData()
     for (const [key, value] of Object.entries(fields))
       body.append(key, value)

@@ -316,7 +316,7 @@ it('recognises own messages after a restart when packets arrived before the resp
 
   const again = await me.device.start()
   await upToDate(me, again)
-  const { markDeliveredMessages } = await import('@/features/chats/findSentMessageOnServer')
+  const { findSentMessageOnServer, markDeliveredMessages } = await import('@/features/chats/findSentMessageOnServer')
   await markDeliveredMessages()
   await again.waitUntilIdle()
   expect(await again.db.all(`SELECT messageId, loading, unread FROM Messages WHERE uuid IN ('到了', '群里到了') ORDER BY id`)).toEqual([
@@ -326,6 +326,16 @@ it('recognises own messages after a restart when packets arrived before the resp
   expect(await again.db.all(`SELECT loading FROM Messages WHERE uuid = '没到'`)).toEqual([{ loading: 1 }])
   const sent = (await me.phone.get(`/message/lookup/p2p?id=${friend.id}`)).data
   expect(sent).toHaveLength(1)
+
+  // On servers that store no `uuid`, an older message with the same text doesn't count.
+  const searchHistoryWith = (timestamp: number) => findSentMessageOnServer(
+    { uuid: 'new', type: 'chat', sender: me.id, receiver: friend.id, content: '好的', format: 0, timestamp: Date.now() },
+    again.db,
+    false,
+    async (_, before) => ({ code: 200, message: '', data: before ? [] : [{ id: 77, action: '0', sender: me.id, receiver: friend.id, content: '好的', format: 0, timestamp }] }),
+  )
+  expect(await searchHistoryWith(Date.now() - 3600_000)).toBeUndefined()
+  expect(await searchHistoryWith(Date.now())).toMatchObject({ messageId: 77 })
 })
 
 it('doesn\'t send a message that was deleted while offline', async () => {

@@ -152,8 +152,8 @@ export async function flushPendingCallRecords(): Promise<void> {
     }
     catch (error) {
       console.error('call record', error)
-      // The database is full: keeps the remaining records for the next start.
-      if (error instanceof DatabaseFull)
+      // The database is full, or was closed because the user has signed out: keeps the remaining records.
+      if (error instanceof DatabaseFull || db.closed)
         return
     }
     removePendingRecord(pendingRecord, db.userId)

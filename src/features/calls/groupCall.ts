@@ -54,7 +54,10 @@ export class GroupCall extends Call {
   readonly gid?: number
   readonly control = shallowReactive({ isAllMuted: false })
   private readonly names: CallMemberMap
+  /** Timers that remove members who don't answer */
   private readonly timers = new Map<number, ReturnType<typeof setTimeout>>()
+  /** Timers that remove members whose connection stays interrupted */
+  private readonly interruptions = new Map<number, ReturnType<typeof setTimeout>>()
 
   constructor({ kind, isCaller, me, tag, host, people, gid }: GroupCallOptions) {
     super(kind, isCaller, me.id, tag, VIDEO_SIZE)
@@ -68,7 +71,7 @@ export class GroupCall extends Call {
       this.setStatus(this.getOrAddMember(host), 'in')
     const { media } = this.devices
     this.scope.run(() => {
-      onScopeDispose(() => this.timers.forEach(clearTimeout))
+      onScopeDispose(() => [this.timers, this.interruptions].forEach(timers => timers.forEach(clearTimeout)))
       watch(() => media.isMicrophoneOn && !media.isSilenced, on => this.sendSwitch(api.voiceSwitch, on))
       watch(() => media.isCameraOn || media.isSharing, on => this.isVideo && this.sendSwitch(api.cameraSwitch, on))
     })
@@ -227,8 +230,14 @@ export class GroupCall extends Call {
       const { peer } = member
       if (peer?.state.link === 'gone')
         return this.removeMember(member, 'left')
-      if (peer?.state.link === 'broken')
-        setTimeout(() => member.peer === peer && peer.state.link === 'broken' && this.removeMember(member, 'left'), MEMBER_TIMEOUT_MS)
+      const timer = this.interruptions.get(member.id)
+      if (peer?.state.link !== 'broken') {
+        clearTimeout(timer)
+        this.interruptions.delete(member.id)
+      }
+      else if (!timer) {
+        this.interruptions.set(member.id, setTimeout(() => this.removeMember(member, 'left'), MEMBER_TIMEOUT_MS))
+      }
     }
     super.updateFromConnections()
   }

@@ -2,6 +2,8 @@ import type { SocketPacket } from '@/wire/packet'
 import { createPinia, setActivePinia } from 'pinia'
 import { beforeEach, expect, it, vi } from 'vitest'
 import * as api from '@/api/webrtc'
+import { markPacketsHandled } from '@/data/messages/inbox'
+import { confirmNewPacket } from '@/messaging/connection/packetConfirmation'
 import { callPlugin } from '@/platform/callPlugin'
 import { useUser } from '@/store/user'
 import { acquireCallSlot } from '../media/callSlot'
@@ -17,6 +19,8 @@ vi.mock('@/platform/callPlugin', () => {
 })
 vi.mock('@/api/webrtc', () => ({ busyCall: vi.fn(async () => {}), busyCalls: vi.fn(async () => {}) }))
 vi.mock('./currentCall', () => ({}))
+vi.mock('@/data/messages/inbox', () => ({ markPacketsHandled: vi.fn(async () => {}) }))
+vi.mock('@/messaging/connection/packetConfirmation', () => ({ confirmNewPacket: vi.fn(async () => true) }))
 vi.mock('./callRecords', async importOriginal => ({ ...await importOriginal<typeof records>(), saveCallInChat: vi.fn(), saveGroupCallToHistory: vi.fn(), saveMissedGroupCallToHistory: vi.fn() }))
 
 beforeEach(() => {
@@ -82,6 +86,17 @@ it.each([
   await handleListenNative({ key: 'ACTION_CALL_FINISHED', data: { state, role, type: 1, uid: 2, duration: 3_725_000 } })
   expect(records.saveCallInChat).toHaveBeenCalledWith(expect.objectContaining({ ...end, peerId: 2 }))
   expect(useUser().onLine).toBe(false)
+})
+
+it('confirms an invitation once its call is recorded, so that it isn\'t delivered again as missed', async () => {
+  const invitation = packet(901, { id: 5 })
+  checkNativeCall(invitation)
+  expect(confirmNewPacket).not.toHaveBeenCalled()
+  const end = { key: 'ACTION_CALL_FINISHED', data: { state: 0, role: 1, type: 1, uid: 2, duration: 1000 } } as const
+  await handleListenNative(end)
+  await handleListenNative(end)
+  expect(vi.mocked(confirmNewPacket).mock.calls).toEqual([[invitation]])
+  expect(markPacketsHandled).toHaveBeenCalledWith([invitation])
 })
 
 it.each([

@@ -10,9 +10,11 @@ import { sameId } from '@/common/ids'
 import { formatDate, twoDigits } from '@/common/time/time'
 import { siteinfo } from '@/config/siteinfo'
 import { watchQuery } from '@/data/liveQuery'
+import { markPacketsHandled } from '@/data/messages/inbox'
 import { findFriends } from '@/data/people/users'
 import { jump_url } from '@/frame/navigation'
 import { sendBufferTag } from '@/messaging/connection/connection'
+import { confirmNewPacket } from '@/messaging/connection/packetConfirmation'
 import { callPlugin } from '@/platform/callPlugin'
 import { sessionState } from '@/session/sessionState'
 import { useUser } from '@/store/user'
@@ -51,6 +53,20 @@ let callSlot: CallSlot | undefined
 function releaseCallSlot(): void {
   callSlot?.release()
   callSlot = undefined
+}
+
+/**
+ * The invitation to the plug-in's latest incoming call. The server delivers it again until it is confirmed, and the app
+ * would then record the call a second time, as missed.
+ */
+let invitation: SocketPacket | undefined
+async function confirmInvitation(): Promise<void> {
+  const answered = invitation
+  invitation = undefined
+  if (!answered)
+    return
+  await markPacketsHandled([answered])
+  await confirmNewPacket(answered)
 }
 
 /**
@@ -140,6 +156,7 @@ export function checkNativeCall(packet: SocketPacket): void {
     (isPairCall ? busyCall(sender) : busyCalls(String(extra))).catch(error => console.debug('busy', error))
     return
   }
+  invitation = packet
   if (isPairCall)
     return logFailure(startWithCallSlot(() => callPlugin!.onSingleIncomingCall(signal), Number(sender)))
   sendBufferTag(String(extra))
@@ -183,12 +200,14 @@ export async function handleListenNative({ key, data }: PluginEvent): Promise<vo
     const event = PAIR_CALL_EVENTS[data.state]
     if (event && me)
       await saveCallInChat({ event, direction: data.role === 0 ? 0 : 1, type: data.type === 0 ? 'voice' : 'video', callTime: formatCallDuration(toSeconds(data.duration)), userId: me, peerId: data.uid })
+    await confirmInvitation()
   }
   else if (key === 'ACTION_ROOM_CALL_FINISHED') {
     releaseCallSlot()
     sendBufferTag('')
     const result = GROUP_CALL_RESULTS[data.state]
     await saveGroupCallToHistory({ tag: data.tag, host: data.uid, people: parseMemberNames(data.member), isVideo: data.type === 11 }, result, result === 'hangup' ? formatCallDuration(toSeconds(data.duration)) : '')
+    await confirmInvitation()
   }
   else if (key === 'ACTION_MEETING_FINISHED' || key === 'ACTION_MEETING_RING') {
     releaseCallSlot()

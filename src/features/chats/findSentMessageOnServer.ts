@@ -58,7 +58,7 @@ export async function findSentMessageOnServer(row: SentRow, db: Database, requir
   for (let pageCount = 0; pageCount < MAX_PAGES && (!oldestPacket || Number(oldestPacket.timestamp) > since); pageCount++) {
     const { data } = await loadHistoryPage(row, oldestPacket?.id ?? undefined)
     const candidates = data.filter(one => sameId(type === 'group' ? one.extra : one.sender, db.userId)
-      && (one.uuid ? one.uuid === uuid : !requiresUuid && one.content === content && sameId(one.format, format)))
+      && (one.uuid ? one.uuid === uuid : !requiresUuid && Number(one.timestamp) > since && one.content === content && sameId(one.format, format)))
     const storedIds = new Set((await findMessagesWhere({ messageId: { in: candidates.map(({ id }) => id!) } }, db)).map(({ messageId }) => messageId))
     const deliveredPacket = candidates.find(({ id }) => !storedIds.has(Number(id)))
     if (deliveredPacket)
