@@ -1,4 +1,5 @@
 import type { Id } from '@/common/ids'
+import { isNoResponseError } from '@/api/client'
 import { getImRoomIng } from '@/api/live'
 import { sameId } from '@/common/ids'
 import { toast, withLoadingMask } from '@/frame/overlays'
@@ -51,7 +52,7 @@ async function openRoom(id: Id, listPosition: RoomListPosition): Promise<boolean
 
 /**
  * Opens another user's live room. Returns false if the room has ended or can't be opened, so that lists can remove it,
- * and undefined if the user stays on the page.
+ * and undefined if the user stays on the page or the server doesn't respond.
  */
 export async function jumpLive(id: Id, listPosition: RoomListPosition = {}): Promise<boolean | undefined> {
   try {
@@ -61,6 +62,7 @@ export async function jumpLive(id: Id, listPosition: RoomListPosition = {}): Pro
     console.debug('进入直播间失败:', error)
     if (!(error instanceof Error && error.name === 'ApiError'))
       toast('进入直播间失败')
-    return false
+    // Without a response, the room may still be live.
+    return isNoResponseError(error) ? undefined : false
   }
 }
