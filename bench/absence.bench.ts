@@ -50,7 +50,7 @@ async function measureNewMessages({ dev, openBrowserOf, baseURL }: BuiltApp, tel
     connection.restore(SLOW_CONNECTION)
     await context.setOffline(false)
 
-    // Waits until the connection is open: this message arrives before it.
+    // Waits until the app is connected again. That delays this first message, so its time isn't used.
     await timeToArrive('回来了吗')
     let count = 0
     return await compare(NEW_MESSAGES, async () => {

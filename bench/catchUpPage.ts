@@ -57,11 +57,11 @@ function trackLongestPause(): () => number {
   }
 }
 
-/** All times in milliseconds */
+/** Times for the same messages of a backlog, in milliseconds */
 export interface CatchUpTimes {
   /** Inserting only the rows into the database */
   bare: number
-  /** Catching up completely on the same messages */
+  /** Catching up on the backlog as the app does it, from the request to the updated chats */
   whole: number
   /** Parsing the server's response, which blocks the page once */
   read: number

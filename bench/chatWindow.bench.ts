@@ -65,7 +65,7 @@ async function measureOpening(app: BuiltApp): Promise<Measure[]> {
   ]
 }
 
-/** Resolves with the latest time at which the text of `watchFor` was drawn. */
+/** Waits for the text given to `watchFor`. Returns the time by which it was drawn: one frame after its insertion. */
 const drawnAt = (page: Page) => page.evaluate(() => (window as unknown as { drawn: Promise<number> }).drawn)
 
 function watchFor(page: Page, text: string): Promise<void> {

@@ -1,6 +1,6 @@
 import type { Locator } from '@playwright/test'
 
-/** Users notice when a frame comes later than this: three frames at 60 Hz, with the rounding of the browser's clock. */
+/** The longest wait for a frame that users don't notice: three frames at 60 Hz, plus the clock's rounding */
 const NOTICEABLE_MS = 50.1
 const SCROLL_MS = 4000
 /** Other load only makes results worse: the best round counts, and a round without late frames is the last. */

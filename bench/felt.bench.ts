@@ -12,7 +12,7 @@ const CHATS = 5000
 const ROUNDS = 11
 const SCROLL_ROUNDS = 7
 const SLOWDOWN = 4
-/** Users notice frames that take longer. */
+/** The longest frame, in milliseconds, that users don't notice */
 const NOTICEABLE_MS = 50
 
 /** The number of frames after the tap until half of the new message bubble is visible, and until it stops moving */

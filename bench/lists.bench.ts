@@ -8,13 +8,12 @@ import { countLateFrames, SCROLL_ON_GPU } from './countLateFrames'
 /** Measures whether very long lists scroll smoothly on slow phones. */
 const SLOWDOWN = 4
 const MAX_SLOWDOWN = 6
-/** In px per second */
+/** Scroll speeds in px per second */
 const SCROLL_SPEED = 3000
 const FLING_SPEED = 3600
 const CHATS = 5000
 const LOG_ENTRIES = 600
 const TRAINS = 300
-/** Uses tomorrow's trains, because today's last train may have left. */
 
 const scrollerOf = (page: string) => `[data-page="${page}"] > [data-scroller]`
 
@@ -58,6 +57,7 @@ async function measureLogAndTrains({ dev, openBrowserOf }: BuiltApp): Promise<Me
     await route.fulfill({ response: reply, json: answer })
   })
   await page.goto('/dev')
+  // Lists tomorrow's trains, because today's last train may have left.
   await page.goto(`/#/pages/ticket/list?start=${encodeURIComponent('上海')}&end=${encodeURIComponent('北京')}&isTrain=true&date=${formatChinaDate(Date.now() + DAY_MS)}`)
   const list = page.locator(scrollerOf('pages/ticket/list'))
   await list.locator('main button').first().waitFor()

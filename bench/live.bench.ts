@@ -21,7 +21,7 @@ const SLOWDOWN = 4
 /** Other load only makes results worse, so the best round counts. */
 const ROUNDS = 3
 const STEPS_PER_SECOND = 10
-/** Users notice frames that take longer. */
+/** The longest frame, in milliseconds, that users don't notice */
 const NOTICEABLE_MS = 50
 const MAX_CHAT_MESSAGES = 150
 const JOIN_DELAY_MS = 400

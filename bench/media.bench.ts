@@ -10,7 +10,7 @@ import { withBuiltApp } from './builtApp'
 
 const PICTURES = 2000
 const MAX_SHRINKING_FRAME_MS = 100
-/** Three frames at 60 Hz, with the rounding of the browser's clock */
+/** The longest frame allowed while scrolling: three frames at 60 Hz, plus the rounding of the browser's clock */
 const MAX_SCROLLING_FRAME_MS = 50.1
 const FILE_MB = 500
 /** The additional memory allowed for sending a large file */

@@ -7,7 +7,7 @@ import { compare } from './compare'
 const MANY = 1000
 const ROUNDS = 5
 
-/** Drags the map back and forth, and returns the CPU time of the page's main thread. */
+/** Drags the map back and forth, and returns how long the page's main thread was busy, in milliseconds. */
 async function measureDragging(page: Page): Promise<number> {
   const devtools = await page.context().newCDPSession(page)
   await devtools.send('Performance.enable')
@@ -37,7 +37,7 @@ async function measure({ dev, openBrowserOf }: BuiltApp): Promise<Measure[]> {
     await page.locator('[role=tabpanel] li').first().waitFor()
     await page.locator('.mask[aria-busy]').waitFor({ state: 'hidden' })
     await page.goto('/?map#/pages/merchant/merchant_gps')
-    // The map starts around the user, so this button zooms out first.
+    // The map starts around the user, so "看全国" zooms out to the whole country first.
     await page.locator('.marker img[src*=store_pin]').first().waitFor()
     await page.getByRole('button', { name: '看全国' }).click()
     for (const _ of ['province', 'city']) {

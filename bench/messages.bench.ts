@@ -5,7 +5,7 @@ import { countLateFrames, SCROLL_ON_GPU } from './countLateFrames'
 const MESSAGES = 100_000
 const SLOWDOWN = 4
 const MAX_SLOWDOWN = 6
-/** In px per second */
+/** Scroll speed in px per second */
 const SCROLL_SPEED = 3000
 
 /** Measures whether a chat with 100,000 messages scrolls smoothly. */

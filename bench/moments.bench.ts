@@ -10,7 +10,7 @@ const SCROLL_STEPS = 450
  */
 const ROUNDS = 3
 const FRAMES_PER_STEP = 2
-/** As fast as a finger can scroll */
+/** The distance scrolled in each frame: as fast as a finger can scroll */
 const STEP_PX = 120
 const MAX_PICTURES = 100
 const MAX_STEP_MS = 50

@@ -3,7 +3,7 @@ import { compare } from './compare'
 import { FRAME_MS } from './frameTime'
 import { inPage } from './inPage'
 
-/** Typed letter by letter, so each prefix is searched */
+/** A rare word as it is typed: the app searches after each letter. */
 const RARE_WORDS = ['萤', '萤火', '萤火虫']
 const COMMON_WORDS = ['的', '的一', '100%']
 const ROUNDS = 7

@@ -60,7 +60,7 @@ export async function search(keyword: string): Promise<[plain: number, found: nu
   return [await measureTime(() => database().all(PLAIN_SEARCH, [`%${keyword}%`])), await measureTime(() => countMatchesPerChat(keyword))]
 }
 
-/** Returns the same times for a search within the largest chat. */
+/** Returns the milliseconds for scanning all texts and for the app's search within the largest chat. */
 export async function searchChat(keyword: string): Promise<[plain: number, found: number]> {
   return [await measureTime(() => database().all(PLAIN_SEARCH, [`%${keyword}%`])), await measureTime(() => searchInChat(FIRST_SENDER_ID, 0, keyword, { limit: 10 }))]
 }

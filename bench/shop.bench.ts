@@ -6,11 +6,11 @@ import { longestTaskWhileScrolling } from './longestWork'
 
 const GOODS = 2000
 const SHOP = { shopId: 1, name: '山野集' }
-/** Users notice frames that take longer. */
+/** The longest frame, in milliseconds, that users don't notice */
 const NOTICEABLE_MS = 50
 const SCROLL_MS = 4000
 const SLOWDOWN = 4
-/** In px per second */
+/** Scroll speed in px per second */
 const SCROLL_SPEED = 3000
 
 async function measure({ dev, openBrowserOf }: BuiltApp): Promise<Measure[]> {

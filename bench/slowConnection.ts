@@ -4,7 +4,7 @@ import { connect, createServer } from 'node:net'
 
 /** The number of bytes that are sent at a time. Connections with waiting data take turns. */
 const CHUNK_SIZE = 1400
-/** A sender pauses when more bytes than this are waiting. */
+/** The number of waiting bytes above which their sender pauses */
 const MAX_WAITING_BYTES = 16 * CHUNK_SIZE
 const TICK_MS = 5
 

@@ -12,7 +12,7 @@ interface StartTimes {
   works: number
 }
 
-/** Records both times in every page that is loaded. */
+/** Makes every page that is loaded record when the first chats are visible and when the app has started. */
 export function recordStartTimes(page: Page): Promise<unknown> {
   return page.addInitScript((rows) => {
     const note = (name: string, isSo: () => unknown) => {

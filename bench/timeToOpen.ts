@@ -2,8 +2,8 @@ import type { Page } from '@playwright/test'
 import { FRAME_MS } from './frameTime'
 
 /**
- * Opens an address and returns the time until an element matching `drawn` is displayed. Then goes back and waits `rest`
- * ms.
+ * Opens an address, waits `rest` ms and goes back. Returns the time until an element matching `drawn` was displayed,
+ * in milliseconds.
  */
 export async function timeToOpen(page: Page, address: string, drawn: string, rest = 0): Promise<number> {
   const took = await page.evaluate(({ address, drawn, frame }) => new Promise<number>((resolve) => {

@@ -26,7 +26,7 @@ async function startCall(page: Page, other: Page, person: Person, kind?: '语音
   await Promise.all([page, other].map(one => expect(callTimer(one)).toHaveText(/[1-9]/)))
 }
 
-/** The fake microphones beep once a second. */
+/** Waits until the given number of other people can be heard. The fake microphones beep once a second. */
 function waitForVoices(page: Page, voices = 1): Promise<unknown> {
   return page.waitForFunction(async (voices) => {
     const sounds = [...document.querySelectorAll('audio')].filter(({ srcObject, muted, paused }) => srcObject && !muted && !paused)
@@ -152,7 +152,7 @@ test('a cancelled call leaves one record, even if the called app restarts', asyn
   await button(hers, '取消').click()
   await expectPage(hers, 'pages/member/user_info')
   await reads(/对方已取消/, /对方已取消/, /未接电话/)
-  // Packets that the server still holds arrive with the next start at the latest.
+  // After another start, packets that the server still holds must not add a second record.
   await reads(/对方已取消/, /对方已取消/, /未接电话/)
 })
 
@@ -236,13 +236,13 @@ test('camera, microphone and screen sharing can change during a call, and a deni
   await expect(button(hers, '麦克风')).toHaveAttribute('aria-pressed', 'false')
   await button(hers, '麦克风').click()
   await waitForVoices(his)
-  // Voice messages to another chat must not be heard in the call.
+  // During a call, voice messages can't be recorded: they would be heard in the call.
   await openPage(hers, chatAddress(bo).slice(2))
   await topPage(hers).getByRole('button', { name: '语音', exact: true }).click()
   await topPage(hers).getByRole('button', { name: '按住 说话' }).click()
   await expect(hers.getByText('您正在通话中')).toBeVisible()
   await simulatePhone(hers, 'back')
-  // The back key doesn't end a call.
+  // The back key ends a call only after a confirmation.
   await simulatePhone(his, 'back')
   await his.getByRole('alertdialog').getByRole('button', { name: '结束' }).click()
   await expectPage(hers, 'pages/member/user_info')
@@ -259,7 +259,7 @@ test('a call without a microphone isn\'t started, and the next call works', asyn
   await expectStatus(hers, '请检测摄像头/语音')
   await expectStatus(his, '对方已拒绝')
   await simulatePhone(hers, 'permission', { name: 'microphone', state: 'granted' })
-  // If the microphone fails only after a while, the caller gets an explanation instead of a silent call.
+  // If the microphone fails only after a while, its owner gets an explanation instead of a silent call.
   await hers.evaluate(() => navigator.mediaDevices.getUserMedia = () => new Promise((_, reject) => setTimeout(reject, 6000, new DOMException('in use', 'NotReadableError'))))
   await startCall(his, hers, anna)
   await expectStatus(hers, '请检测摄像头/语音')
@@ -275,14 +275,14 @@ test('two people who call each other at the same time are connected, and restart
   await Promise.all([button(hers, '语音通话').click(), button(his, '语音通话').click()])
   await Promise.all([waitForVoices(hers), waitForVoices(his)])
   await expect(callTimer(hers)).toBeVisible()
-  // The message is displayed only for a moment, while the other app is still starting.
+  // "通话结束" is displayed only for a moment, while the other app is still starting.
   await Promise.all([expectStatus(his, '通话结束'), hers.reload()])
   await expectPage(his, 'pages/member/user_info')
   await expect(topPage(hers).getByRole('timer')).toHaveCount(0)
   await startCall(hers, his, bo)
 })
 
-/** Network conditions affect only connections that are opened later. */
+/** Prepares `losePackets` before a call starts: only connections that are opened later are affected. */
 async function emulateNetwork(page: Page): Promise<CDPSession> {
   const line = await page.context().newCDPSession(page)
   await line.send('Network.enable')

@@ -16,7 +16,7 @@ const sendMessage = (request: APIRequestContext, from: Person, to: Person, conte
 const createGroup = (request: APIRequestContext, owner: Person, name: string, ...others: Person[]) =>
   requestAs(request, owner, 'POST', '/group', { name, idList: others.map(({ user }) => user.id) })
 
-/** Signs the same person in on a computer */
+/** Signs a person in on a computer, in addition to the phone. */
 async function signInOnComputer(request: APIRequestContext, { user }: Person): Promise<{ token: string }> {
   const account = `?account=${encodeURIComponent(user.telephone)}`
   const { data: salt } = await (await request.get(`/user/salt${account}`)).json()

@@ -102,7 +102,7 @@ test('a message written offline is retried for a minute, and then marked as fail
 
   await mine.context().setOffline(true)
   await mine.clock.install()
-  // The message is displayed before its minute starts.
+  // Waits for the first attempt to send: the minute of retries starts only after the message has been displayed.
   const tried = failedTry()
   await sendMessage(mine, '隧道里写的')
   await tried
@@ -134,7 +134,7 @@ test('loading older messages doesn\'t move the visible ones', async ({ browser, 
   const line = await rows.nth(8).getAttribute('data-row')
   const place = () => chatWindow(page).locator(`[data-row="${line}"]`).evaluate(row => Math.round(row.getBoundingClientRect().top))
 
-  // An older page loads at the top while a new message arrives at the bottom.
+  // Neither older messages that load at the top nor a new one at the bottom move the visible ones.
   await log.evaluate(box => box.scrollTo(0, 500 - box.scrollHeight + box.clientHeight))
   const before = await place()
   await expect(rows).toHaveCount(31)
@@ -174,7 +174,7 @@ test('a chat opened at an old message can scroll back to the newest one', async 
   await expect(rows).toHaveCount(30)
   const newest = Number(await rows.last().getAttribute('data-row'))
 
-  // The pages loaded after this message reach the newest one.
+  // Opens the chat 35 messages before the newest one, so that not all newer messages are loaded at once.
   await simulatePhone(page, 'open', { url: `${chatAddress(other).slice(2)}&showId=${newest - 35}` })
   await expect(chatWindow(page).locator(`[data-row="${newest - 35}"]`)).toBeInViewport({ ratio: 1 })
   await chatWindow(page).getByRole('button', { name: '最新消息' }).click()
@@ -223,7 +223,7 @@ test('group members can be mentioned and muted, and get a fraud warning', async 
   await requestAs(request, me, 'DELETE', `/group/block/${group}`)
   await expect(messageField(annas)).toBeVisible()
 
-  // Returns to the page below the chat, which was opened by its address.
+  // Going back from a chat that was opened by its address leads to the start page.
   await mine.goBack()
   await expectPage(mine, 'pages/index/index')
 })
@@ -251,7 +251,7 @@ test('a voice message is recorded, recalled, played, and refused if it is too sh
   await hold(3500)
   await mine.getByRole('button', { name: /语音 \d 秒，播放/ }).click()
   await expect(mine.getByRole('button', { name: /语音 \d 秒，暂停/ })).toBeVisible()
-  // The user is told once, not at every retry.
+  // A missing connection is reported once, not at every retry.
   const retry = () => mine.waitForEvent('requestfailed', one => one.url().includes('/file/upload'))
   await retry()
   await retry()

@@ -4,7 +4,7 @@ import type { Person } from './people'
 import { expect } from '@playwright/test'
 import { requestAs } from './people'
 
-/** Addresses of chats, for `openApp` and `openPage` */
+/** Addresses of chats, for `openApp`. `openPage` needs them without the leading `/#`. */
 export const chatAddress = ({ user }: Person) => `/#/pages/dialog/index?id=${user.id}&action=0`
 export const groupChatAddress = (id: number) => `/#/pages/dialog/index?id=${id}&action=3`
 

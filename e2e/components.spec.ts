@@ -10,7 +10,7 @@ async function openSamples({ browser, request }: { browser: Parameters<typeof op
   return page
 }
 
-/** Drags a finger downwards from the middle of the element. */
+/** Drags a finger downwards from the top of the element. */
 async function dragDown(page: Page, element: Locator, by: number) {
   const { x, y, width } = (await element.boundingBox())!
   const finger = await page.context().newCDPSession(page)
@@ -24,7 +24,7 @@ async function dragDown(page: Page, element: Locator, by: number) {
   await touch('touchEnd')
 }
 
-/** Waits before clicking, so that this isn't taken for a double tap. */
+/** Waits before clicking, so that the click isn't taken for the second one of a double tap. */
 const clickAfterPause = (page: Page) => async (x: number, y: number) => {
   await page.waitForTimeout(300)
   await page.mouse.click(x, y)

@@ -7,7 +7,7 @@ import { expect, test } from './test'
 const visiblePost = (page: Page) => topPage(page).locator('article:not([inert] *)')
 const postButton = (page: Page, name: string) => visiblePost(page).getByRole('button', { name, exact: true })
 
-/** A short, fast swipe */
+/** Swipes quickly by `x` and `y` px. */
 async function swipe(page: Page, x: number, y: number, from: { x: number, y: number } = { x: 180, y: 450 }) {
   await page.mouse.move(from.x, from.y)
   await page.mouse.down()
@@ -204,7 +204,7 @@ test('a post for selected friends is visible to them, can be forwarded and delet
 test('pictures with a location, and a video for some friends, are visible only to the right people', async ({ browser, request, baseURL }) => {
   test.slow()
   const [me, friend, another] = await createFriends(request, '陈雨', '林晓峰', '安娜')
-  // Two users on one machine need different origins, so one uses the server's second address.
+  // One friend opens the app at the server's second address, where pictures uploaded at the first must load, too.
   const [mine, theirs, hers] = await Promise.all([openApp(browser, me), openApp(browser, friend, baseURL!.replace('localhost', '127.0.0.1')), openApp(browser, another)])
   const pick = async (name: string, files: string | { name: string, mimeType: string, buffer: Buffer }[]) => {
     const chooser = mine.waitForEvent('filechooser')

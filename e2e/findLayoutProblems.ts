@@ -4,10 +4,10 @@
  */
 export function findLayoutProblems(): string[] {
   const SMALLEST_TEXT = 12
-  /** iOS zooms into fields with a smaller font. */
+  /** iOS zooms into fields whose font is smaller than 16 px. */
   const MIN_FIELD_FONT_SIZE = 16
   const SMALLEST_TARGET = 44
-  /** Text with fewer letters before its ellipsis is unreadable. */
+  /** Text with fewer than 2.5 letters before its ellipsis is unreadable. */
   const MIN_LETTERS = 2.5
 
   const phone = document.querySelector('.phone')!.getBoundingClientRect()
@@ -69,7 +69,7 @@ export function findLayoutProblems(): string[] {
   while (texts.nextNode()) {
     const text = texts.currentNode
     const element = text.parentElement!
-    // The wheel's winners move across the screen's edges.
+    // The names of the prize wheel's winners move across the edges of the screen.
     if (!text.textContent!.trim() || !isSeen(element) || element.closest('svg, option, style, script, .ticker'))
       continue
     const size = Number.parseFloat(getComputedStyle(element).fontSize)
@@ -88,7 +88,7 @@ export function findLayoutProblems(): string[] {
       if (rest.right <= rest.left || rest.bottom <= rest.top)
         continue
       const isCut = (!scrolls.x && rest.right - rest.left < right - left - 2) || (!scrolls.y && rest.bottom - rest.top < half * 2 - size / 5)
-      // Maps continue outside their frame.
+      // The labels of map markers may be cut off, because a map continues outside its frame.
       if (isCut && !dots && !element.closest('.marker'))
         faults.add(`text cut off: ${nameOf(element)}`)
       else if (dots && rest.right - rest.left < Math.min(right - left - 2, size * MIN_LETTERS))

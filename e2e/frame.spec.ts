@@ -84,7 +84,7 @@ test('the browser\'s back button closes one page at a time, and reloading opens 
   await page.goBack()
   await expectPage(page, 'pages/rtc/callDetail')
 
-  // Back closes the upper pages first. Another step leaves the app.
+  // The back button closes upper pages and open menus first. On the start page, it leaves the app.
   await page.goBack()
   await button(page, '更多操作').click()
   await expect(page.getByText('创建群聊')).toBeVisible()

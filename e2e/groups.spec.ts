@@ -69,7 +69,7 @@ test('a new group appears for all its members, and only the owner and managers c
   })
 
   await test.step('the owner transfers the group', async () => {
-    // Managers can't remove managers, and only the owner can transfer the group.
+    // A manager can't remove the owner, and only the owner can transfer the group.
     await annas.goto(`/?again${groupProfileAddress(group).slice(1)}`)
     await button(annas, '移除群成员').click()
     await row(annas, '陈雨').click()

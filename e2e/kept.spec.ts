@@ -11,7 +11,7 @@ test('emoticons from the store are downloaded at once or on retry, and friends c
   await devRequest(request, 'fault', { path: '/emoticon/2', mode: 'refuse', message: '该表情已下架' })
   await add.click()
   await expectHint(hers, '该表情已下架')
-  // The order succeeds, but loading the emoticons fails.
+  // Adding the emoticon pack succeeds, but loading its pictures fails.
   await devRequest(request, 'fault', { path: '/emoticon/item/list/2', mode: 'drop' })
   await add.click()
   await expectHint(hers, '订阅成功')

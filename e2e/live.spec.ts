@@ -73,7 +73,7 @@ test('an anchor starts a broadcast, viewers find it, the anchor shares the scree
   await selectMoreOption(hers, '停止屏幕共享')
   await expect(videoOf(his)).not.toHaveClass(/whole/)
 
-  // Opening another live room ends the own broadcast, so the app asks first.
+  // Opening another live room ends the anchor's own broadcast, so the app asks first.
   await simulatePhone(hers, 'link', { text: `kvtim://${JSON.stringify({ t: 3, i: 20 })}` })
   await expect(dialog(hers)).toContainText('您正在直播，离开后直播将结束')
   await dialog(hers).getByRole('button', { name: '取消' }).click()
@@ -106,13 +106,13 @@ test('leaving while a broadcast is starting cancels it and turns off the camera'
   const openDevices = await trackDevices(hers)
   await openPage(hers, '/pages/live/index')
   await expectPlaying(videoOf(hers))
-  // Tests must not scroll this button into view: users have to see it without scrolling.
+  // Clicks "更换封面" by its position: `click` would scroll it into view, but users must see it without scrolling.
   const chooser = hers.waitForEvent('filechooser')
   const words = (await button(hers, '更换封面').boundingBox())!
   await hers.mouse.click(words.x + words.width / 2, words.y + words.height / 2)
   await (await chooser).setFiles({ name: 'sea.png', mimeType: 'image/png', buffer: await hers.screenshot() })
   await expect(topPage(hers).locator('.cover img')).toHaveAttribute('src', /^blob:/)
-  // Releases the camera when another page covers the preview, as a call would.
+  // The camera is released while another page, such as a call, covers the preview.
   await openPage(hers, '/pages/member/setting')
   await expect.poll(openDevices).toEqual([])
   await simulatePhone(hers, 'back')
@@ -128,7 +128,7 @@ test('leaving while a broadcast is starting cancels it and turns off the camera'
     await expect.poll(async () => (await receivedRequests(request, '/imRoomInfo/leaveImRoom')).length, { timeout: 15_000 }).toBe(at + 1)
     await expectPage(hers, ['pages/live/index', 'pages/index/index'][at])
   }
-  // Leaving after a missing response cancels the broadcast, too.
+  // If the response to starting a broadcast is lost, it may have started all the same, so leaving cancels it.
   await openPage(hers, '/pages/live/index')
   await expectPlaying(videoOf(hers))
   await devRequest(request, 'fault', { path: '/imRoomInfo/add', mode: 'lose' })
@@ -139,7 +139,7 @@ test('leaving while a broadcast is starting cancels it and turns off the camera'
   expect(await openDevices()).toEqual([])
   expect(await requestAs(request, anna, 'GET', `/imRoomInfo/getImRoomIng?roomId=${anna.user.id}&version=1`)).toMatchObject({ flag: false })
 
-  // So does signing out.
+  // Signing out ends a broadcast and turns off the camera, too.
   await openPage(hers, '/pages/live/index')
   await expectPlaying(videoOf(hers))
   await startBroadcast(hers)
@@ -165,7 +165,7 @@ test('a live room with a password opens with it, and its shared card displays wh
     await expectPage(hers, 'pages/live/encryption')
   }
   await choose()
-  // Closing the dialog without confirming keeps the previous choice.
+  // Leaving the password page without confirming keeps the broadcast visible to everybody.
   await simulatePhone(hers, 'back')
   await expect(topPage(hers).locator('.marks')).toContainText('所有人可见')
   await choose()
@@ -173,7 +173,7 @@ test('a live room with a password opens with it, and its shared card displays wh
   expect(password).toMatch(/^\d{6}$/)
   await tapLink(button(hers, '确认'))
   await expect(topPage(hers).locator('.marks')).toContainText('直播密码')
-  // When opened again, the page displays the same password.
+  // When opened again, the password page displays the same password.
   await choose()
   await expect(topPage(hers).getByRole('definition').first()).toHaveText(password)
   await tapLink(button(hers, '确认'))

@@ -62,7 +62,7 @@ test('gifts become points that the anchor can withdraw once', async ({ browser, 
 
 test('live rooms are found by category and keyword, thirty per page', async ({ browser, request }) => {
   const page = await openApp(browser, await devRequest<Person>(request, 'signIn', { userId: 1 }), '/#/pages/live/live_list')
-  // The previous list may still contain a matching room while it moves out of view.
+  // Checks the last match: the list of the previous category, still moving out of view, may contain the room, too.
   for (const [category, title] of [['密码', '暂时无人直播'], ['语音', '晚安电台'], ['同城', '陪你看一会儿海'], ['日常', '花田直播']]) {
     await topPage(page).getByRole('tab', { name: category }).click()
     await expect(topPage(page).getByText(title).last()).toBeVisible()

@@ -38,7 +38,6 @@ async function sendChatMessage(page: Page, text: string) {
   await field(page, '说点什么!').press('Enter')
 }
 
-/** Swipes across the live room. */
 async function swipe(page: Page, x: number, y: number) {
   await page.mouse.move(200, 330)
   await page.mouse.down()
@@ -74,7 +73,7 @@ test('viewer and anchor see each other\'s messages in order, and both learn when
   await sendChatMessage(hers, '欢迎')
   await expect(liveChat(his)).toContainText('主播：')
 
-  // A viewer who can't send on-screen comments is told so, and can still send chat messages.
+  // Viewers who may not send on-screen comments are told so. The anchor may, with at most 10 characters.
   await topPage(his).getByRole('switch', { name: '弹幕' }).click()
   await expectToast(his, '只有管理员和Orvane会员才能发弹幕')
   await topPage(hers).getByRole('switch', { name: '弹幕' }).click()
@@ -98,7 +97,7 @@ test('viewer and anchor see each other\'s messages in order, and both learn when
   await expect(hers.getByRole('alertdialog')).toContainText('有1人正在观看你的直播')
   await hers.getByRole('button', { name: '确定' }).click()
   await expectPage(hers, 'pages/live/live_anchor_end')
-  // The end of the broadcast doesn't close the viewer's open sheet. The result is displayed afterwards.
+  // The end of the broadcast doesn't close the viewer's open sheet. The page about the end follows afterwards.
   await expectToast(his, '主播已经下播啦')
   await expectPage(his, 'pages/live/live_top_up')
   await simulatePhone(his, 'back')
@@ -114,7 +113,7 @@ test('quick taps on a gift are combined into one gift, and likes are counted onc
   await devRequest(request, 'fault', { path: '/imGift/list', mode: 'refuse', times: 4 })
   await his.reload()
   await button(his, '礼物').click()
-  // Failed requests of the room, its sheet and each tap are sent only once.
+  // The room, its gift sheet and each tap on "重试" send one request, so four refusals need several taps.
   await expect(sheet(his).getByRole('button', { name: '重试' })).toBeVisible()
   await expect(async () => {
     await sheet(his).getByRole('button', { name: '重试' }).click({ timeout: 500 }).catch(() => {})
@@ -263,7 +262,7 @@ test('swiping joins only the room where it stops; the room continues in the mini
   await simulatePhone(page, 'back')
   await expect(topPage(page)).not.toHaveAttribute('data-page', 'pages/live/live_swiper_room')
 
-  // A room that is missing in the list can still be closed when its details fail to load again.
+  // A room that is missing from the list can still be left if loading its details a second time fails.
   await devRequest(request, 'fault', { path: '/imRoomInfo/list', mode: 'slow', ms: 4000 })
   const read = await entered()
   await openPage(page, '/pages/live/live_swiper_room?id=20&type=2')

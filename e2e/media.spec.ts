@@ -34,7 +34,7 @@ async function createPictures(page: Page, widths: number[], height = 300): Promi
 
 async function openTool(page: Page, name: string) {
   const more = page.getByRole('button', { name: '更多' })
-  // A panel that is being closed stays visible for a moment, so its tools don't tell.
+  // The button tells whether the panel of tools is open: a panel that is closing stays visible for a moment.
   if (await more.getAttribute('aria-expanded') !== 'true')
     await more.click()
   return page.getByRole('button', { name, exact: true })
@@ -152,7 +152,7 @@ test('a video of 61 s displays its cover and duration and plays, and a longer on
   await expect(video).toBeVisible()
   await tapLink(video)
   await theirs.reload()
-  // Whether it starts by itself depends on the browser, which may wait for a tap after a reload.
+  // Whether the video starts by itself depends on the browser, which may wait for a tap after a reload.
   await expect.poll(() => player.evaluate((video: HTMLVideoElement) => Math.round(video.duration))).toBe(61)
 })
 
@@ -250,7 +250,7 @@ test('a download can be paused, continues where it stopped, and is complete', as
 test('a chat opened from a product offers to send it with one tap', async ({ browser, request }) => {
   const { me, other, mine, theirs } = await openTwoFriends(request, browser)
   const context = { type: 1, chatId: other.user.id, chatName: '山地车卖家', coverImage: '/static/wallpaper.svg', description: '九成新的山地车', price: '￥680.00' }
-  // A received message proves that the app is connected, so that it can also receive messages of other services.
+  // A received message proves that the app has loaded its features: before, it ignores goods from the marketplace.
   await requestAs(request, other, 'POST', '/message', { uid: me.user.id, content: '还在吗', format: 0 })
   await expect(messages(mine)).toHaveCount(1)
   await simulatePhone(mine, 'goods', { context })

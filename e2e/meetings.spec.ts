@@ -149,7 +149,7 @@ test('a scheduled meeting is saved, and joined with the selected devices', async
   await expect(participantTile(host, '博文')).toBeVisible()
   await guest.reload()
   await expect(participantTile(host, '博文')).toBeVisible()
-  // After a network change, the meeting reconnects by itself.
+  // After a lost connection, the meeting reconnects by itself.
   await guest.context().setOffline(true)
   await expect(topPage(guest).getByText('网络不佳，正在重新连接…')).toBeVisible({ timeout: 40_000 })
   await expect(participantTile(host, '博文')).toHaveCount(0)
@@ -166,7 +166,7 @@ test('a scheduled meeting is saved, and joined with the selected devices', async
   await expectStatus(guest, '已经在其他设备加入')
   await expectPage(guest, 'pages/index/index')
   await expect(participantTile(computer, '安娜')).toBeVisible()
-  // A link to another meeting doesn't end this one.
+  // A link to another meeting doesn't end the current meeting.
   await openPage(computer, '/pages/livekit/metting?type=metting&tag=123456789')
   await expectStatus(computer, '您正在通话中')
   await expect(participantTile(computer, '安娜')).toBeVisible()

@@ -137,7 +137,7 @@ test('a merchant applies, is refused, applies again, appears for others, and lea
   await expect(topPage(page).getByRole('alert').first()).toHaveText('请填写商户名称')
 
   await field(page, '请填写商户名称').fill('明远书屋')
-  // Small phones may close the app while the camera is open.
+  // Phones with little memory may close the app while the camera is open. The form must keep its text.
   await page.reload()
   await expect(field(page, '请填写商户名称')).toHaveValue('明远书屋')
   await simulatePhone(page, 'position', { at: HANGZHOU })

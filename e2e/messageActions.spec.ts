@@ -107,7 +107,7 @@ test('selected messages are forwarded one by one or merged, and a selection neve
   await record.click()
   await expect(topPage(annas).getByRole('heading', { name: '甲与乙的聊天记录' })).toBeVisible()
   await expect(topPage(annas).getByRole('article')).toHaveText([/甲.*第一句/, /甲.*第二句/, /甲.*第三句/])
-  // A reloaded chat record has no content, so the app returns to the chat.
+  // After a reload, the page of a forwarded chat record has lost its content, so the app returns to the chat.
   await annas.reload()
   await expectPage(annas, 'pages/dialog/index')
 

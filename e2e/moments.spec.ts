@@ -71,7 +71,7 @@ test('a moment with pictures and a location reaches friends at once, and so do t
   await button(hers, '发送').click()
   await expect(seen).toContainText('安娜回复我：明天一起')
   await expect(moment(chens, '早上的湖边')).toHaveCount(1)
-  // Other viewers see new comments only when they open the moment.
+  // Only the author and the user who gets a reply are notified; others see new comments when they open the moment.
   const { body: { momentId } } = (await receivedRequests(request, '/comment')).find(({ body }) => body?.content === '明天一起')!
   await openPage(chens, `/pages/album/details?id=${momentId}&type=comment`)
   await expect(topPage(chens)).toContainText('明天一起')
@@ -105,7 +105,7 @@ test('a moment is limited to selected friends, survives a failed upload, and the
   await expect(button(hers, /选择朋友/)).toContainText('陈晨')
   await tapLink(button(hers, '完成'))
 
-  // Text and pictures are kept after a failure.
+  // If publishing fails, the text and pictures of the moment are kept.
   const chooser = hers.waitForEvent('filechooser')
   await button(hers, '上传图片').click()
   await (await chooser).setFiles(createPicture('red.svg', 'red'))
@@ -119,7 +119,7 @@ test('a moment is limited to selected friends, survives a failed upload, and the
   await expect(moment(chens, '只给陈晨看')).toBeVisible()
   await expect(moment(his, '只给陈晨看')).toHaveCount(0)
 
-  // Offline, the stored moments are displayed, and actions that need the server say so.
+  // Without the server, the stored moments are displayed, and a like reports the missing connection.
   await chens.context().setOffline(true)
   await moment(chens, '只给陈晨看').getByRole('button', { name: '赞 0' }).click()
   await expect(chens.getByRole('status').getByText('网络连接失败，请稍后重试')).toBeVisible()
@@ -183,7 +183,7 @@ test('a video gets a cover, a longer one is refused, and notifications are read 
   await tapLink(button(hers, '返回'))
   await expect(button(hers, /条新消息/)).toHaveCount(0)
 
-  // A blocked friend can't see new content.
+  // A blocked friend no longer sees the user's moments, not even those already loaded.
   await request.fetch(`/friend/blacklist/${bo.user.id}`, { method: 'DELETE', headers: { 'access-token': anna.token } })
   await expect(topPage(his).getByText('空空如也')).toBeVisible()
   await his.reload()

@@ -15,7 +15,7 @@ const MAP_MARKER = /^<button [^>]*class="marker/
 /** Elements partly covered by a bar can be scrolled into view, which `findLayoutProblems` checks. */
 const COVERED = 'partially obscured'
 
-/** Waits until the page has stopped changing. Clocks and videos are ignored. */
+/** Waits until the page has stopped changing, at most two seconds. Endless animations don't count. */
 function waitUntilStill(page: Page): Promise<void> {
   return page.evaluate(async () => {
     const QUIET_MS = 150
@@ -38,7 +38,7 @@ function waitUntilStill(page: Page): Promise<void> {
   })
 }
 
-/** Requires `axe.source` to be loaded in the page. */
+/** Returns the page's accessibility problems. `axe.source` must have been loaded in the page before. */
 async function findAccessibilityProblems(page: Page): Promise<string[]> {
   const { violations } = await page.evaluate(
     rules => (window as unknown as { axe: typeof axe }).axe.run({ include: '.phone', exclude: '[inert]' }, { runOnly: rules, rules: { 'target-size': { enabled: true } }, resultTypes: ['violations'], iframes: false }),
@@ -77,7 +77,7 @@ for (const folder of new Set(listPages().map(folderOf))) {
     const below = withoutSignIn ? 'pages/auth/login_arr' : 'pages/index/index'
     await expectPage(page, below)
     await page.evaluate(axe.source)
-    // The explanation of a permission may still cover the top of the next page.
+    // Hides explanations of permissions, which may still cover the top of the next page.
     await page.locator('.strip.card').evaluate(card => (card as HTMLElement).style.display = 'none')
 
     const found: { form: string, line: string }[] = []
@@ -96,7 +96,7 @@ for (const folder of new Set(listPages().map(folderOf))) {
         await expectPage(page, path)
         await topPage(page).locator('.scroller > *').first().waitFor({ state: 'attached' })
         await waitUntilStill(page)
-        // `findLayoutProblems` scrolls the page, so it runs second.
+        // `findLayoutProblems` scrolls the page, so it runs after the accessibility check.
         for (const fault of [...await findAccessibilityProblems(page), ...await page.evaluate(findLayoutProblems)])
           note(fault)
         await expect(async () => {

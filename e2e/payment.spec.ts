@@ -62,7 +62,7 @@ test('a membership is paid by card, and several friends get theirs with one orde
   await add(numberOf(ben))
   await expect(topPage(page).getByText('（已选2位）')).toBeVisible()
   await topPage(page).getByRole('radio', { name: /月度会员/ }).last().click()
-  // The selected friends are kept after a reload.
+  // The friends selected to get a membership are kept after a reload.
   await page.reload()
   await expect(topPage(page).getByText('（已选2位）')).toBeVisible()
   await expect(topPage(page).getByRole('radio', { name: /月度会员/ }).last()).toBeChecked()
@@ -101,7 +101,7 @@ test('only the server decides whether an order is paid: after cancelling, a lost
   await expect(topPage(page).getByText('支付失败')).toBeVisible()
   await tapLink(button(page, '返回'))
 
-  // The order expires after half an hour, but a later payment isn't lost.
+  // The order expires after half an hour, and a later payment is refunded.
   await begin('支付宝支付')
   await expect(cashierButton(page, '确认付款')).toBeVisible()
   await devRequest(request, 'clock', { ms: 31 * 60_000 })

@@ -31,7 +31,7 @@ export async function openApp(browser: Browser, person: Person, address = '/', p
   await context.addInitScript(({ user, token }) => {
     // With "save data", the app doesn't preload all its parts, which saves a thousand requests per browser.
     Object.defineProperty((navigator as any).connection ?? {}, 'saveData', { value: true })
-    // A cookie, because signing out clears the storage
+    // Signs in only on the first load. A cookie remembers that, because signing out clears the storage.
     if (document.cookie.includes('placed'))
       return
     document.cookie = 'placed=true'
@@ -70,7 +70,7 @@ export async function devRequest<Answer = any>(request: APIRequestContext, path:
 export const receivedRequests = (request: APIRequestContext, path: string) =>
   devRequest<{ method: string, path: string, body?: any, answered?: boolean }[]>(request, `requests?path=${path}`)
 
-/** Sends a request as another device of that person, and expects it to succeed. */
+/** Sends a request with that person's token, without the app, and expects it to succeed. */
 export async function requestAs(request: APIRequestContext, { token }: Pick<Person, 'token'>, method: string, url: string, data: object = {}) {
   const reply = await request.fetch(url, { method, data, headers: { 'access-token': token } })
   const body = await reply.json()
@@ -96,7 +96,7 @@ export const expectHint = (page: Page, text: string) => expect(page.locator('.st
 export const waitUntilStill = (page: Page) => page.evaluate(async () => {
   const isMoving = () => document.getAnimations().some(({ effect, playState }) =>
     playState === 'running' && Number.isFinite(Number(effect?.getComputedTiming().endTime)))
-  // New animations start with the next frame.
+  // A new animation only starts with the next frame, so several frames in a row must be still.
   for (let still = 0; still < 3; still = isMoving() ? 0 : still + 1)
     await new Promise(requestAnimationFrame)
 })

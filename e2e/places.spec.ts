@@ -21,7 +21,7 @@ async function dragMap(page: Page, by: number) {
   await page.mouse.move(x + width / 2, y + height / 2)
   await page.mouse.down()
   await page.mouse.move(x + width / 2, y + height / 2 + by, { steps: 5 })
-  // The map stops when the finger rests before it is lifted.
+  // If the finger rests before it is lifted, the map stops instead of gliding on.
   await page.waitForTimeout(200)
   await page.mouse.up()
 }
@@ -88,7 +88,7 @@ test('without a position, the map says so, starts at a searched place and can be
   await expect(topPage(mine).getByText('没有获取到您的位置')).toBeVisible()
   await expect(button(mine, '确认选点')).toBeDisabled()
   await tapLink(button(mine, '返回'))
-  // The panel is still open.
+  // The chat's tool panel is still open after the map has closed.
   await button(mine, '位置').click()
 
   await tapLink(button(mine, '搜索地址'))

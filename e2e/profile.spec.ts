@@ -6,7 +6,7 @@ import { expect, test } from './test'
 const profileAddress = ({ user }: Pick<Person, 'user'>, query = '') => `/#/pages/member/user_info?uid=${user.id}${query}`
 const counterButton = (page: Page, name: string) => topPage(page).getByRole('button', { name })
 
-/** Drags down from the top of the page. */
+/** Pulls the page down, which reloads it. */
 async function pullDown(page: Page) {
   const finger = await page.context().newCDPSession(page)
   const touch = (type: 'touchStart' | 'touchMove' | 'touchEnd', y = 0) => finger.send('Input.dispatchTouchEvent', { type, touchPoints: y ? [{ x: 200, y }] : [] })
@@ -79,7 +79,7 @@ test('a remark appears beside the name, in the chats and the contacts, and can b
   const [anna, bo] = await createFriends(request, '安娜', '博文')
   await requestAs(request, bo, 'POST', '/message', { uid: anna.user.id, content: '在吗', format: 0 })
   const page = await openApp(browser, anna)
-  // The chat list is below the open profile.
+  // The page with the chats stays open under the profile.
   const chats = page.locator('[data-page="pages/index/index"]')
   await expect(chats).toContainText('博文')
   await openPage(page, `/pages/member/user_info?uid=${bo.user.id}`)

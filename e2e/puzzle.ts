@@ -20,7 +20,7 @@ export async function solvePuzzle(page: Page, request: APIRequestContext, open: 
   await page.mouse.up()
 }
 
-/** Opens a page that sends a verification code, solves its puzzle, and returns the code. */
+/** Solves the puzzle that appears after `open`, and returns the verification code that is then sent. */
 export async function requestCode(page: Page, request: APIRequestContext, open: () => Promise<unknown>): Promise<string> {
   await solvePuzzle(page, request, open)
   await expectHint(page, '验证码已发送')

@@ -4,7 +4,7 @@ import { button, createPerson, devRequest, expectHint, expectPage, field, openAp
 import { expect, test } from './test'
 
 test('a red packet goes to the fastest members of a group, even if a response was lost', async ({ browser, request }) => {
-  // Five people need five browsers.
+  // The test takes longer, because five people need five browsers.
   test.setTimeout(180_000)
   const [anna, ben, carl] = [await createPerson(request, '安娜', [], { points: 100 }), await createPerson(request, '贝宁', [], { points: 0 }), await createPerson(request, '卡尔', [], { points: 0 })]
   const poor = await createPerson(request, '陈默')
@@ -70,7 +70,7 @@ test('a red packet whose message can\'t be saved on the phone is paid once', asy
   await tapLink(button(page, '工分红包'))
   await field(page, '填写红包个数').fill('1')
   await field(page, '0.00').fill('10')
-  // The database refuses to insert this message once.
+  // The phone's database refuses once to insert the message with the red packet.
   await page.evaluate(() => {
     const { postMessage } = Worker.prototype
     Worker.prototype.postMessage = function (this: Worker, ...given: [any]) {

@@ -15,8 +15,8 @@ test('the setting for who can add the user shows the server\'s state, even after
   const byPhone = setting(page, '通过手机号加我为好友')
   await expect(byPhone).toBeChecked()
 
-  // The other phone has turned the setting off. Since the endpoint only toggles, another request would turn it on
-  // again.
+  // Another phone has already turned the privacy setting off. The endpoint only toggles, so a second request would
+  // turn the setting on again.
   await requestAs(request, me, 'GET', '/friend/setPhoneAdd')
   await byPhone.click()
   await expect(byPhone).not.toBeChecked()
@@ -73,7 +73,7 @@ test('old group messages are deleted, personal ones are kept, and contacts are l
   await expect(message(page, '单聊的话')).toBeVisible()
   await simulatePhone(page, 'back')
 
-  // The server creates these friends without notifying the app.
+  // Creates friends on the server without notifying the app, which finds them only when it synchronises.
   await devRequest(request, 'fill', { userId: me.user.id, friends: 2 })
   await button(page, '同步数据').click()
   await request.post('/dev/fault', { data: { path: '/account/data/second', mode: 'drop' } })

@@ -125,7 +125,7 @@ test('the ecosystem tab opens its services, but not "people nearby" in teenager 
   const teenagers = (on: boolean) => page.evaluate(on => localStorage.setItem('teenagers', String(on)), on)
   await teenagers(true)
   await simulatePhone(page, 'back')
-  // Going back in the browser's history at this moment would cancel the reload.
+  // A reload would be cancelled while the browser is still going back in its history.
   await expect(page).toHaveURL(/index\/moments$/)
   await page.reload()
   await expect(services).toHaveCount(10)

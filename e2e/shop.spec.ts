@@ -10,7 +10,7 @@ const SHOP_HOME = '/#/pages/live_goods/index'
 
 const createBuyer = (request: APIRequestContext, name: string, points = 1000): Promise<Person> => createPerson(request, name, [], { points })
 
-/** Sends a request to the shop as another device of that person. */
+/** Sends a request to the shop with that person's token, without the app. */
 async function requestShopAs(request: APIRequestContext, { token }: Person, path: string, data: object = {}) {
   const { data: { ticket } } = await (await request.get('/shopTicket', { headers: { 'access-token': token } })).json()
   return (await (await request.post(`/shop/api/${path}`, { data, headers: { 'x-user-ticket': ticket } })).json()).data
@@ -175,7 +175,7 @@ test('a cart with products of two shops has exact totals, and unavailable produc
   await topPage(page).getByRole('checkbox', { name: '全部', exact: true }).click()
   await expect(topPage(page).getByText('合计：')).toContainText(String((Number(cup.productPrice) * 300 + Number(bag.productPrice) * 300) / 100))
 
-  // Quick taps are counted, but only the last quantity is sent to the shop.
+  // Quick taps are all counted, but the shop only gets the first quantity and, once that is saved, the last.
   const cups = topPage(page).getByRole('group', { name: '数量' }).last()
   await devRequest(request, 'fault', { path: '/shop/api/cart/cart/updateItem', mode: 'slow', ms: 800 })
   for (const _ of '123')
@@ -227,7 +227,7 @@ test('without enough points for one order, the others can still be paid, and use
   await expect(topPage(page).getByText('公司')).toBeVisible()
   await tapLink(button(page, '去支付'))
 
-  // With the fee, 200 points aren't enough.
+  // The order costs 200 points and a fee, so the buyer's 200 points aren't enough.
   await expect(topPage(page).getByText('工分不足无法兑换')).toBeVisible()
   await expect(topPage(page).getByText('完成工分兑换后再支付')).toBeVisible()
   await button(page, '去支付').click()

@@ -68,7 +68,7 @@ test('signing in with a new browser requires a code, and signs out the first one
   const other = await newBrowser(browser)
   await signIn(other, '13800000001', PASSWORD)
   await expect(other.getByText('非常用设备登录，请输入验证码验证')).toBeVisible()
-  // The puzzle opens by itself.
+  // On a new device, the puzzle opens by itself.
   const code = await requestCode(other, request, async () => {})
   await expect(topPage(other).getByRole('timer')).toHaveText(/s后重新获取验证码$/)
   const wrong = code === '000000' ? '111111' : '000000'
@@ -96,7 +96,7 @@ test('signing in by user name on a new device sends a code to the account\'s pho
 })
 
 test('after a reset, only the new password works', async ({ page, request }) => {
-  // Opened by its address, this page has the start page below it.
+  // Opened by its address, the page for a forgotten password has the start page below it.
   await page.goto('/#/pages/auth/forgot_password')
   for (const name of ['返回', '登录', '忘记密码？'])
     await button(page, name).click()
@@ -192,7 +192,7 @@ test('the next user of a device finds no data of the previous one', async ({ pag
 test('a failed account switch returns to the previous account', async ({ page, request }) => {
   await signIn(page, '13800000005', PASSWORD)
   await expectChatTab(page)
-  // An unfinished sign-in would open the chats again.
+  // Waits until the user is signed in completely, because an unfinished sign-in would open the chats again.
   await page.locator('.mask[aria-busy]').waitFor({ state: 'hidden' })
   await page.goto('/#/pages/auth/index?type=changeAccount')
   await devRequest(request, 'fault', { path: '/account/data', mode: 'refuse', code: 500 })

@@ -6,7 +6,7 @@ import { createFriends, createPerson, devRequest, openApp, receivedRequests, req
 import { serveSources } from './sources'
 import { expect, test } from './test'
 
-// All tests of this file share one server for the sources.
+// The tests of this file run one after the other, because they share one server for the sources.
 test.describe.configure({ mode: 'default' })
 
 let sources: Awaited<ReturnType<typeof serveSources>>
@@ -82,7 +82,7 @@ test('every account keeps its own chats after duplicate deliveries, reloads and 
 
 test('a database with a damaged start can be read with the start of a new one', async ({ page }) => {
   await sources.open(page)
-  // The file header, and the list of tables
+  // The number of lost bytes: only the start of the file's header, or also the list of tables
   for (const lost of [16, 2000])
     expect(await sources.run(page, 'e2e/storePage.ts', 'loseBeginning', lost)).toEqual(['明早七点出发', '还没发出'])
 })
@@ -118,7 +118,8 @@ test('a database that never opens is replaced after several attempts', async ({ 
   await requestAs(request, bo, 'POST', '/message', { uid: anna.user.id, content: '明早七点出发', format: 0 })
   const page = await openApp(browser, anna)
   await sources.open(page, page.url())
-  // Creates a file in place of the browser's database folder, as soon as the closed app has released it.
+  // Puts a file in place of the database's folder, so that the database can't be opened. That works only once the
+  // closed app has released the folder.
   await expect(() => page.evaluate(async (userId) => {
     const databases = await (await navigator.storage.getDirectory()).getDirectoryHandle('databases')
     await databases.removeEntry(String(userId), { recursive: true })

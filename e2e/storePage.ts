@@ -5,7 +5,7 @@ import { insert } from '../src/db/queries'
 import { openOrRepair } from '../src/db/upkeep/openOrRepair'
 import { damageDatabase } from './damageDatabase'
 
-/** Runs in the page that `store.spec.ts` opens. */
+/** Runs a contract test of the database driver. This file runs in the page that `store.spec.ts` opens. */
 export function keepContract(name: string): Promise<void> {
   return driverTests[name](openDatabaseFile)
 }

@@ -128,7 +128,7 @@ test('two passengers book a train with seats and pay, and another browser displa
   await expectHint(page, '网络连接失败，请稍后重试')
   await order.click()
   await expectText(page, '乘客：林夏,安娜')
-  // The back key can't close the page before the new order is displayed.
+  // The back key can't close the booking page while the new order is being processed.
   await simulatePhone(page, 'back')
   await expectPage(page, 'pages/ticket/detail')
   await expectText(page, /09分\d\d秒/)
@@ -190,7 +190,7 @@ test('a round trip is one order, and each ticket can be refunded separately', as
   await tapLink(button(page, '添加乘客(成人)'))
   for (const name of [/林夏/, /安娜/])
     await topPage(page).getByRole('checkbox', { name }).click()
-  // A child can't use the ticket selected for an adult.
+  // A passenger who is changed to a child is deselected, because the tickets are for adults.
   await tapLink(button(page, '编辑安娜'))
   await topPage(page).getByRole('radio', { name: '儿童票' }).click()
   await button(page, '确定').click()
@@ -204,7 +204,7 @@ test('a round trip is one order, and each ticket can be refunded separately', as
   await button(page, '提交订单').click()
   await expectHint(page, '网络连接失败，请稍后重试')
   const { records: [{ orderNo }] } = await requestAs(request, me, 'GET', '/qnlt/train/getOrderList?currentPage=1&size=20&type=0')
-  // With a changed contact this is a new order, but an unpaid one already exists.
+  // The changed contact makes this a new order, which is refused while the first one is unpaid.
   await field(page, '用于接收订单信息').fill('13800000001')
   await button(page, '提交订单').click()
   await tapLink(page.getByRole('button', { name: '查看订单' }))

@@ -6,7 +6,7 @@ import { chromium } from '@playwright/test'
 
 const logo = readFileSync('public/static/logo.svg', 'utf8')
 const BACKGROUND = '#f8f8f8'
-/** The share of an adaptive icon that no phone crops */
+/** The logo's share of an adaptive icon: so small that phones, which crop the edges, keep the whole drawing */
 const SAFE_SHARE = 0.72
 const SPLASH_SHARE = 0.24
 

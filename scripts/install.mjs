@@ -33,8 +33,8 @@ export function ensurePackages() {
 const findCommand = command => spawnSync('which', [command], { encoding: 'utf8' }).stdout?.trim()
 
 /**
- * Returns the path of a Chromium: from the environment, from the system, or the one of the test runner, which may be
- * downloaded first. Packages can be installed at the same time.
+ * Returns the path of the browser for tests: from the environment, from the system, or the one of the test runner,
+ * which may be downloaded first. `ensurePackages` can run at the same time.
  */
 export async function ensureBrowser() {
   const existing = process.env.CHROMIUM || findCommand('chromium') || findCommand('chromium-browser') || findCommand('google-chrome')

@@ -67,7 +67,7 @@ const [G4, C5, D5, E5, G5, A5, C6] = [392, 523.25, 587.33, 659.25, 783.99, 880, 
 const ring = [C5, E5, G5, E5, A5, G5, E5, D5]
 
 const sounds = {
-  // Loops while a call is ringing.
+  // The ringtone, which loops while a call is ringing
   'call.mp3': renderNotes(3.6, [
     ...ring.map((pitch, step) => ({ at: step * 0.22, pitch })),
     { at: 0, pitch: G4, loud: 0.15, lasts: 1.2 },

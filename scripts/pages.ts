@@ -37,7 +37,7 @@ const toQueryValue = (record: object) => encodeURIComponent(JSON.stringify(recor
 const TRAIN_INFO = toQueryValue({ ...TRAIN, postTime: '2027-12-01' })
 const TRIP = toQueryValue({ startDate: '2027-12-01', endDate: '2027-12-03', comeItem: TRAIN, backItem: { ...TRAIN, fromStation: '北京南', toStation: '上海虹桥' }, startTitle: '12月01日 周三', endTitle: '12月03日 周五' })
 
-/** Formats a log entry as the log passes it to the page with its details. */
+/** Formats an entry of the points or money log as the log passes it to the page with its details. */
 const logEntryQuery = (entry: object) => encodeURIComponent(JSON.stringify(entry))
 
 /**
@@ -51,7 +51,7 @@ const QUERIES: Record<string, string[]> = {
   'pages/album/index': ['', 'uid=1', 'uid=2'],
   'pages/album/selectPersonnel': ['type=groupCreate&navTitle=创建群聊'],
   'pages/aliyun_web/aliyun_web': ['id=1'],
-  // Opens only above the page that requests a payment.
+  // The payment sheet opens only above the page that requests a payment.
   'pages/choose_payment/choose_payment': [],
   'pages/complaint/complaint_add': ['id=2&type_id=100'],
   'pages/complaint/index': ['id=2'],
@@ -72,7 +72,7 @@ const QUERIES: Record<string, string[]> = {
   'pages/dialog/share': ['mid=1'],
   'pages/dialog/fileDownload': ['file=a.pdf&name=季度报告.pdf&size=2048'],
   'pages/dialog/fileDownload_A': ['file=a.pdf&name=季度报告.pdf&size=2048'],
-  // This page plays a video that another page passes.
+  // The video player needs the URL of a video.
   'pages/dialog/video/video': ['url=ORIGIN%2Ffile%2Falbum%2Fsea.mp4'],
   'pages/dynamics/comment': ['id=20&comment_num=3'],
   'pages/dynamics/delete_box': [''],
@@ -94,7 +94,7 @@ const QUERIES: Record<string, string[]> = {
   'pages/map/index': ['longitude=120.1551&latitude=30.2741&name=安和书店'],
   'pages/map/see_map': ['longitude=120.1551&latitude=30.2741&name=安和书店&address=青湖巷517号'],
   'pages/member/emoticonsDetail': ['id=2'],
-  // Closes immediately.
+  // The page with the user's groups isn't available yet and closes immediately.
   'pages/member/group': [],
   'pages/member/groupHis': ['id=1'],
   'pages/member/permission': ['id=2'],
@@ -102,7 +102,7 @@ const QUERIES: Record<string, string[]> = {
   'pages/member/user_data_setting': ['id=2&isFri=true', 'id=30&isFri=false', 'id=system'],
   'pages/member/agreement': ['type=privacy', 'type=trainTicketService', 'type=greenPoints', 'type=EDI'],
   'pages/member/real_name_add': ['flag=0&isLive=true'],
-  // Displays only a toast, then closes.
+  // The page for a scanned code displays only a toast, then closes.
   'pages/member/scancode': [],
   'pages/member/user_info': ['uid=2', 'uid=30'],
   'pages/member/user_remarks': ['type=add_friend&uid=31&name=慧敏'],
@@ -139,10 +139,10 @@ const QUERIES: Record<string, string[]> = {
   'pages/live_goods/refund_detail': ['orderId=3'],
   'pages/live_goods/review_merchant': ['', 'status=2&applyId=1&tipsText=证件照片不清晰'],
   'pages/live_goods/shop_detail': ['shopId=1'],
-  // Exists only during a meeting.
+  // The meeting page exists only during a meeting.
   'pages/livekit/metting': [],
   'pages/member/webView': ['url=ORIGIN%2Fsite%2Fnews'],
-  // Exist only during a call.
+  // The pages of audio and video calls exist only during a call.
   'pages/rtc/group': [],
   'pages/rtc/index': [],
   'pages/rtc/invite': ['type=voices&id=1'],
@@ -161,7 +161,7 @@ const QUERIES: Record<string, string[]> = {
   'pages/ticket/code': ['code=999123'],
   'pages/ticket/detail': ['orderNo=T1'],
   'pages/ticket/detailReturn': ['orderNo=T3'],
-  // Requires a passenger from the previous page.
+  // The page for editing a passenger gets the passenger from the previous page.
   'pages/ticket/editUser': [],
   'pages/ticket/index': ['', 'CouponType=2'],
   'pages/ticket/list': ['start=上海&end=北京&isTrain=true'],
@@ -173,7 +173,7 @@ const QUERIES: Record<string, string[]> = {
   'pages/ticket/refund': ['type=1&orderNo=T1&passengerId=1'],
   'pages/ticket/returnList': ['start=上海&end=北京&isTrain=false'],
   'pages/ticket/users': ['type=home', 'type=order'],
-  // Without a friend's id, this page immediately opens the user's own wheel.
+  // Without a friend's id, the start page of the prize wheel immediately opens the user's own wheel.
   'pages/turntable/index': ['recordId=99&userId=2'],
   'pages/vip/recharge_completed': ['type=success', 'type=fail'],
   'pages/web/index': ['url=ORIGIN%2Fstatic%2Fwallpaper.svg'],

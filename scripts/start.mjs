@@ -4,7 +4,7 @@ import { ensurePackages } from './install.mjs'
 
 ensurePackages()
 
-// Reloads pages when sources change, except when a test starts the server.
+// Open pages reload when the sources change. `LIVE= npm start` switches that off.
 const env = { LIVE: 'yes', ...process.env }
 const server = spawn(process.execPath, ['--import', 'tsx', 'server/main.ts'], { stdio: 'inherit', env })
 server.on('exit', code => process.exit(code ?? 0))

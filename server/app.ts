@@ -41,7 +41,7 @@ const reloadOnChange = (live: boolean): Plugin => ({
 export async function serveAppSources(server: FastifyInstance, port: number, live: boolean): Promise<void> {
   const { createServer } = await import('vite')
   const vite = await createServer({
-    // Vite's cache: a folder for each port, because several servers may run from these sources at the same time.
+    // A cache folder for each port, because several servers may run from these sources at the same time
     cacheDir: `node_modules/.vite/${port}`,
     plugins: [reloadOnChange(live)],
     server: {

@@ -11,8 +11,9 @@ interface Task { id: number, input: unknown }
 interface Progress { id: number, hasBegun?: boolean, output?: unknown, error?: string }
 
 /**
- * Returns a function that runs a task in a child process; `module` must call `serveChildTasks` with the task's function.
- * When a task takes longer than `timeoutMs`, the process is killed, so that malicious input can't block the server.
+ * Returns a function that runs a task in a child process; `module` must call `serveChildTasks` with the task's
+ * function. When a task takes longer than `timeoutMs`, the process is killed, so that malicious input can't block the
+ * server.
  */
 export function createChildTask<Input, Output>(module: string, timeoutMs: number): (input: Input) => Promise<Output> {
   const enqueue = createQueue()

@@ -7,7 +7,8 @@ const record = (value: unknown) => value !== null && typeof value === 'object' ?
 
 const MAX_LINE_LENGTH = 200
 /**
- * Longer texts are refused: they would fill the server's disk and the receivers' phones. A hundred merged messages fit.
+ * Maximum length of a text in a request: longer ones would fill the server's disk and the receivers' phones. A hundred
+ * merged messages fit.
  */
 const MAX_TEXT_LENGTH = 200_000
 /** Maximum length of a URL or file name */

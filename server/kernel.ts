@@ -47,7 +47,7 @@ type IdempotentEndpointMethods<Given> = Record<Method, (path: string, answer: (g
  * Its return type is the app's own type of that data, so that app and server can't drift apart:
  * `route.get('/user/newUserInfo', (request): UserProfile => ...)`.
  * `open` is for endpoints that need no sign-in. `once` is for those that create, send or cost something: a retry with
- * the same request id doesn't do it twice. Endpoints that only set a value need neither.
+ * the same request id doesn't do it twice. Endpoints that only set a value don't need `once`.
  */
 export interface Routes extends EndpointMethods<SignedInRequest> {
   once: IdempotentEndpointMethods<SignedInRequest>
@@ -106,7 +106,7 @@ function toSignedInRequest(session: Readonly<Session> | undefined, context: Requ
   return { ...context, actor, session }
 }
 
-/** Requests to this path send their token as `Authorization`, without the `access-token` header of other requests. */
+/** File uploads send their token as `Authorization`, without the `access-token` header of other requests. */
 const UPLOADS_PATH = '/inner/file/upload/'
 
 export function authenticateRequest(context: RequestContext): SignedInRequest {

@@ -19,7 +19,7 @@ export interface TestServer {
 /** Sends requests like one phone with the app, with its own cookies and sign-in. */
 export class Phone {
   private cookie = ''
-  /** Identifies the user to the shop, which doesn't accept the token */
+  /** The ticket that identifies the user to the shop, which doesn't accept the access token */
   private ticket = ''
 
   constructor(private readonly origin: () => string, public token = '') {}

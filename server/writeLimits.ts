@@ -17,8 +17,8 @@ const PACKET_SIZE = 256
 const limitUploads = createRateLimiter(8 * siteinfo.file_size * MB, 24 * HOUR_MS)
 
 /**
- * Counts a request's size towards the user's limit, and throws when the limit is exceeded. A request without a length
- * counts as the largest possible.
+ * Counts a request's size towards the user's limit, and throws when the limit is exceeded. A request whose body has no
+ * stated length counts as the largest possible.
  */
 export function enforceWrittenBytesLimit({ method, headers, routeOptions }: FastifyRequest, uid: number): void {
   // Confirming messages is always allowed. Otherwise others could use up this user's limit by sending messages.

@@ -54,7 +54,7 @@ it('keeps components used by one feature beside its pages', () => {
   const users = new Map<string, Set<string>>()
   const placeOf = (file: string) => file.split('/').slice(0, 3).join('/')
   for (const [file, used] of codeBases[0].uses) {
-    // The page with samples shows all components.
+    // The page with samples doesn't count as a user of components, because it shows all of them.
     const parts = file.startsWith('src/samples/') ? [] : used.filter(other => other.startsWith('src/components/') && placeOf(other) !== placeOf(file))
     for (const folder of parts.map(placeOf))
       users.set(folder, (users.get(folder) ?? new Set()).add(placeOf(file)))

@@ -74,7 +74,7 @@ const findVisibleMoment = ({ actor }: SignedInRequest, id: number) => {
   return moment && maySeeMoment(moment, actor.id) ? moment : undefined
 }
 
-/** For the older album pages, which display the moments of one user */
+/** Endpoints for the older album pages, which display the moments of one user */
 export function momentAlbumRoutes(route: Routes) {
   route.get('/album/friends', (request): AlbumPage | AlbumReport => {
     const { fields, actor } = request

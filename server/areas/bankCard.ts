@@ -9,7 +9,7 @@ import { Refusal } from '../refusal'
 import { redeemCaptchaResult } from '../signIn/captcha'
 import { redeemCode, sendCode } from '../signIn/codes'
 
-/** How long it takes until a card payment succeeds or fails, as at a real bank */
+/** The delay until a card payment succeeds or fails, because a real bank needs time, too */
 const CHARGE_DELAY_MS = 400
 const CHINESE_MOBILE = /^1\d{10}$/
 

@@ -56,7 +56,7 @@ export function messageForwardingRoutes(route: Routes) {
   route.once.post('/dialog/share', (request): Report => {
     const { format, content } = getReadableMessage(request)
     const target = request.fields.number('cid')
-    // Without `session`, all of the user's devices receive the message, including this one: on this page, the app
+    // Without `session`, all of the user's devices receive the message, including the one that sends it: the share page
     // doesn't store the sent message by itself.
     const author = { actor: request.actor }
     const letter = { format, content, title: '' }

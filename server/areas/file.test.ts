@@ -80,7 +80,7 @@ it('rejects pictures with too many pixels, whatever type they claim to have', as
   ]
   for (const [path, content, type, message] of cases)
     expect([path, type, (await chen.post(`/file/${path}`, form(content, type))).message]).toEqual([path, type, message])
-  // A picture sent as a file can be downloaded, but no page displays it.
+  // A picture with too many pixels can be sent as a file and downloaded, but no page displays it.
   const ask = async (accept: string) => (await fetch(`${server.origin()}/file/chat-space/photo.png`, { headers: { accept } })).status
   expect([await ask('*/*'), await ask('image/avif,image/webp,*/*;q=0.8')]).toEqual([200, 404])
 })

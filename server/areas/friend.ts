@@ -21,12 +21,12 @@ function notify(uid: number, action: string, from: number, content = '', session
   channel.deliver(uid, { action, sender: String(from), receiver: String(uid), content, timestamp: now() }, session)
 }
 
-/** Accepts a friend request, and notifies both users. Returns when the friendship began. */
+/** Accepts a friend request, and notifies both users. Returns the time at which the friendship began. */
 function acceptRequest(request: Readonly<FriendRequest>, alias = ''): number {
   const { id, fid, uid } = request
   friendRequests.change(id, { state: REQUEST_ACCEPTED })
   befriend(uid, fid, alias)
-  // Both users get the same packet, because it makes their apps open the new chat.
+  // Both users get the same packet, because it makes their apps save the friend and begin the chat.
   const timestamp = now()
   const packet = { action: ACTION.friendAccepted, sender: String(uid), receiver: String(fid), timestamp }
   channel.deliver(fid, packet)

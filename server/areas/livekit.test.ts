@@ -57,7 +57,8 @@ it('lets only the host control a meeting, and only participants send messages', 
   await host.post('/livekit/meeting/kick-out', { roomTag: number, uid: stranger.id })
   await expect.poll(() => heardByGuest.slice(-2)).toEqual(['news REMOVE', 'closed'])
 
-  // The replaced device learns the reason. Otherwise two devices of one user would replace each other forever.
+  // A device learns that another one of the same user has taken its place in the meeting. Otherwise both would keep
+  // joining again and replace each other forever.
   const heardByFirst = await enter(stranger, number)
   const heardBySecond = await enter(stranger, number)
   await expect.poll(() => heardByFirst.at(-1)).toBe('taken')
@@ -92,7 +93,7 @@ it('disconnects a device that signs out, but neither the meeting nor the user\'s
 
 it('disconnects a device that stops reading, before its unsent messages fill the memory', async () => {
   const [bo, deaf] = [await newPerson('博文'), await newPerson('路人')]
-  // Each of them stays within its own limit.
+  // A hundred senders, because one alone would exceed its connection's message limit.
   const others = await Promise.all(Array.from({ length: 100 }, () => newPerson('路人')))
   const { data: number } = await bo.post('/livekit/meeting/create')
   const line = async (phone: Phone) => {

@@ -75,7 +75,7 @@ it('stores only the expected fields of pictures, so that nobody can break friend
   expect((await post(0, { bucket: 'album', image: 'a.png', tw: '480', more: 'x'.repeat(10_000) })).code).toBe(200)
   const [{ content }] = await timeline(bo)
   expect(JSON.parse(content!)).toEqual({ bucket: 'album', image: 'a.png', tw: 480, urlPath: expect.stringContaining('/file/album/a.png') })
-  // Documents in a private folder stay private, even if somebody posts their names.
+  // A moment that names a private document as its picture gets no signed URL, so nobody can open the document.
   expect((await post(0, { bucket: 'storeOffline', image: 'card.png' })).code).toBe(200)
   expect(JSON.parse((await timeline(bo))[0].content!).urlPath).toMatch(/card\.png$/)
 })

@@ -51,7 +51,7 @@ function addUrls(content: string | undefined, request: SignedInRequest): string 
 
 const toMomentComment = (entry: Readonly<MomentEntry>): MomentComment => ({ ...entry, content: entry.deleted ? '' : entry.content })
 
-/** Returns a moment as the user may see it: only its author gets the chosen viewers and the location. */
+/** Returns a moment as the user may see it: only its author learns to whom it's visible. */
 function toMomentPost({ visibleList: _, ...moment }: Readonly<Moment>, request: SignedInRequest): MomentPost {
   const { device } = parseFieldsFromJson(moment.metadata, { device: 'name' }) ?? {}
   const isOwn = moment.uid === request.actor.id

@@ -25,7 +25,7 @@ it('prevents locating somebody by many searches from different positions, even i
   }
   expect(found).toBe(30)
 
-  // Staying in one place costs nothing, although a phone's position varies slightly each time.
+  // Searches from the same place aren't limited, although a phone's position varies slightly each time.
   for (let times = 0; times < 40; times++)
     expect((await look(honest, times * 1e-5)).code).toBe(200)
   await stranger.post('/dev/clock', { ms: DAY_MS })

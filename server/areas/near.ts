@@ -53,7 +53,7 @@ function limitMoves(uid: number, from: Place | undefined, to: Place): void {
 
 const isGone = (uid: number) => users.get(uid)?.banned !== undefined
 
-/** Returns the greetings to a user, latest first, without those from blocked or cancelled accounts. */
+/** Returns the greetings to a user, latest first, without those from blocked, disabled or cancelled accounts. */
 const latestGreetingsTo = (uid: number) => greetingsTo(uid).filter(({ fid }) => !hasBlockBetween(fid, uid) && !isGone(fid)).toSorted((one, other) => other.id - one.id)
 
 function toNearbyUser<Distance extends number | undefined>(uid: number, distance: Distance): (NearbyUser & { distance: Distance })[] {

@@ -93,7 +93,7 @@ it('rejects other users\' red packets, and refunds what nobody took', async () =
   await phoneOf(OWNER).post('/dev/clock', { ms: DAY_MS + 1000 })
   expect((await phoneOf(9).get(`/redPacket/getRedIsOver?redPacketId=${shown}`)).data.userIsDraw).toBe(RED_PACKET_STATE.expired)
   expect((await phoneOf(OWNER).get('/redPacket/unposted')).data.some(({ id }: { id: number }) => id === forgotten)).toBe(false)
-  // Only the taken share and the fee of the sent red packet are gone.
+  // The sender gets back everything but the taken share and the fee of the red packet that was posted.
   expect(getPointsBalance(OWNER)).toBe(new Big(before).minus(taken).minus('0.1').toFixed(2))
 })
 

@@ -35,7 +35,8 @@ export function redPacketRoutes(route: Routes) {
     const { actor, fields } = request
     const groupId = fields.number('businessId')
     const [total, count, remark] = [ensurePositiveAmount(fields.text('gfPrice')), fields.number('packetNum'), fields.text('remark', '').trim()]
-    // Checks this before charging: otherwise the user would pay for a red packet that can't be sent.
+    // Checks before charging whether the user may write to the group: otherwise the user would pay for a red packet
+    // that can't be sent.
     ensureCanMessageGroup(actor.id, groupId)
     if (count > membersOf(groupId).length)
       throw new Refusal(`红包个数不可超过${membersOf(groupId).length}个`)

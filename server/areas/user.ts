@@ -46,7 +46,7 @@ export function userRoutes(route: Routes) {
   route.open.get('/user/id/:account', ({ fields, request }): number => {
     limitAnonymousLookups(request.ip)
     const user = findUserBySignInName(fields.text('account').trim())
-    // Users who don't want to be found by telephone number aren't found here either.
+    // Users who don't want to be found by telephone number can't be found without signing in either.
     return ensureFound(user?.phoneAdd ? undefined : user).id
   })
   route.get('/user/getUserInfo', ({ actor }): CurrentUser => actor)

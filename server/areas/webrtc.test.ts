@@ -13,7 +13,7 @@ afterAll(() => server.close())
 
 type Person = Phone & { id: number, heard: string[], say: (said: object) => void }
 
-/** A user whose app is connected, with the packets it receives: action and sender */
+/** A user whose app is connected. `heard` lists the packets it receives: action, content and extra. */
 async function newPerson(name: string, friends: Person[] = []): Promise<Person> {
   const phone = server.phone()
   const { data: { user, token } } = await phone.post('/dev/user', { telephone: String(++lastNumber), name, friends: friends.map(({ id }) => id) })

@@ -15,7 +15,7 @@ import { callMemberOf, calls, callsByTag, findPairCallStartedBy, updateCallMembe
 import { findGroupMember, membershipsOf } from '../world/groups'
 import { findBlock, users } from '../world/people'
 
-/** The packets sent to the other participants: first for calls between two users, then for group calls */
+/** The packet that reports each event of a call: first for calls between two users, then for group calls */
 const CALL_ACTIONS = {
   accept: ACTION.callAccepted,
   reject: ACTION.callRefused,
@@ -50,7 +50,7 @@ const GROUP_CALL_ACTIONS = {
 }
 
 const CALL_OVER = '通话已结束'
-/** Calls whose invitations are all older than this are deleted, in case nobody has ended them. */
+/** Calls whose invitations are all more than a day old are deleted, in case nobody has ended them. */
 const MAX_CALL_MS = 24 * 3600_000
 
 function sendPacket(from: number, to: number, action: string, more: Partial<Packet> = {}): void {

@@ -23,7 +23,7 @@ export interface Card extends Stored {
 const BANKS: Record<string, string> = { 620: '青湖银行', 621: '安和银行', 622: '江南银行', 623: '云栖农商银行', 624: '海岸银行', 625: '长桥银行', 626: '北原银行', 627: '星河银行', 628: '梧桐银行', 629: '远山银行' }
 const CARD_NUMBER = /^\d{16,19}$/
 const CARD_KIND = '储蓄卡'
-/** Payments with cards that end in these digits fail, to try out refused payments. */
+/** Payments with cards that end in 0000 fail, to try out refused payments. */
 const EMPTY_CARD_DIGITS = '0000'
 
 const cards = defineCollection<Card>('cards')

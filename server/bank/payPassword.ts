@@ -9,7 +9,7 @@ export const SEEDED_PAY_PASSWORD = '123456'
 
 export interface PayPasswordHash { salt: string, hash: string }
 
-/** Low, so that hashing is fast: a slow hash couldn't protect six digits either. The limit of wrong attempts does. */
+/** The hash is a fast one: a slow one couldn't protect six digits either. The limit of wrong attempts does. */
 const HASH_COST = { N: 1024 }
 const hashOf = (password: string, salt: string) => scryptSync(password, salt, 32, HASH_COST).toString('hex')
 

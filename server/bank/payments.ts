@@ -43,7 +43,7 @@ export interface Charge extends Stored {
   payment: number
   channel: string
   sum: string
-  /** Identifies the attempt to the payment app; can't be guessed. */
+  /** By this text the payment app and the server identify the attempt to pay. It can't be guessed. */
   secret: string
   card?: number
   state: 'open' | 'done' | 'failed' | 'cancelled'
@@ -73,7 +73,7 @@ export const moneyLog = defineCollection<MoneyLogRecord>('moneyLines')
 export const moneyLogOf = moneyLog.index(({ uid }) => uid)
 
 interface PaymentHandlers<About> {
-  /** Delivers what was paid for. If it throws, the money is refunded, so it must do so before changing anything. */
+  /** Delivers what was paid for. If it throws, the money is refunded, so it must throw before it changes anything. */
   paid: (about: About, payment: Readonly<Payment>) => void
   /** Called when an unpaid payment expires, or its order was cancelled. */
   expired?: (about: About, payment: Readonly<Payment>) => void

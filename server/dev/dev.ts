@@ -60,7 +60,7 @@ export function devPanelRoutes({ open }: Routes) {
     resetPacketThrottle()
     resetRateLimits()
     resetIdsAndTimes()
-    // Session ids start again from 1, so connections that stay open would receive packets for new sessions.
+    // After a reset, session ids start again from 1: connections left open would receive packets for new sessions.
     sessions.all().forEach(closeChannelSocket)
     await resetAndSeedWorld()
   })
@@ -90,7 +90,7 @@ export function devPanelRoutes({ open }: Routes) {
     users.change(id, { banned: banned ? now() : undefined })
     if (banned)
       return channel.deliver(id, { action: ACTION.accountDisabled, sender: '0', receiver: String(id), timestamp: now() })
-    // Enabling the account again: removes notices that it was disabled from mailboxes that haven't received them.
+    // The account is enabled again: deletes the notices of its ban that its devices haven't confirmed yet.
     unconfirmedPackets.all().filter(({ receiver, packet }) => receiver === id && packet.action === ACTION.accountDisabled).forEach(({ packet }) => removeUndeliveredMessageCopies(packet.id!))
   })
 

@@ -19,8 +19,8 @@ export interface Fault {
   path: string
   times: number
   /**
-   * "refuse" responds with an error, "slow" delays the request, "drop" ignores it, and "lose" carries it out but breaks
-   * off the response.
+   * What the fault does to a request: "refuse" responds with an error, "slow" delays it, "drop" ignores it, and "lose"
+   * carries it out but breaks off the response.
    */
   mode: 'refuse' | 'drop' | 'slow' | 'lose'
   code?: number
@@ -37,7 +37,7 @@ const MAX_TOTAL_SIZE = 8 * 1024 * 1024
 const MAX_BODY_SIZE = 1024 * 1024
 const PANEL_PATH = '/dev'
 
-/** The last requests of the app, latest last, and the faults that the next ones meet */
+/** The app's last requests, latest last, and the faults to simulate for its next ones */
 export const recordedRequests: RecordedRequest[] = []
 export const faults: Fault[] = []
 

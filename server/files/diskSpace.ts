@@ -2,7 +2,7 @@ import type { FastifyInstance } from 'fastify'
 import { statfsSync } from 'node:fs'
 import { filesFolder } from './store'
 
-/** Disk space in bytes that uploads must leave free for the server to store its other data */
+/** Disk space in bytes that writing requests must leave free, so that the server can still store its other data */
 const MIN_FREE_BYTES = 100 * 1024 * 1024
 const READ_METHODS = ['GET', 'HEAD', 'OPTIONS']
 

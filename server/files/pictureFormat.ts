@@ -15,7 +15,7 @@ function countJpegPixels(readAt: ReadAt): number {
       at++
       continue
     }
-    // Segments with these codes contain the picture's size. The three exceptions contain tables.
+    // In a JPEG file, the segments with the codes C0 to CF contain the picture's size, except C4, C8 and CC.
     if (kind >= 0xC0 && kind <= 0xCF && ![0xC4, 0xC8, 0xCC].includes(kind))
       return readAt(at + 5).readUInt16BE() * readAt(at + 7).readUInt16BE()
     at += 2 + high * 256 + low
@@ -80,7 +80,10 @@ const FORMATS: [mark: string, at: number, type: string, points: (look: ReadAt) =
 export interface PictureFormat {
   /** MIME type, detected from the content */
   type: string
-  /** Number of pixels, each of which takes four bytes of memory when displayed. Infinity if the file doesn't tell. */
+  /**
+   * Number of pixels, each of which takes four bytes of memory when displayed. If the file doesn't tell, it's Infinity
+   * for JPEG and GIF, and 0 for HEIF and AVIF.
+   */
   pixels: number
 }
 

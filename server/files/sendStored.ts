@@ -15,8 +15,8 @@ export const SAFE_HEADERS = {
 }
 
 export function sendStoredFile(reply: FastifyReply, { id, type, isHuge }: Readonly<StoredFile>): FastifyReply {
-  // A huge picture could crash the page that displays it, so it can only be downloaded. Browsers accept only images
-  // when they load a picture for a page.
+  // A huge picture could crash the page that displays it, so it can only be downloaded. When browsers load a picture
+  // for a page, their `Accept` header starts with "image/".
   if (isHuge && reply.request.headers.accept?.startsWith('image/'))
     return reply.code(404).send({ code: 404, message: '图片尺寸过大' })
   const isDisplayable = DISPLAYABLE.test(type)

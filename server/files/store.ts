@@ -13,7 +13,10 @@ import { Refusal } from '../refusal'
 import { defineCollection } from '../world/collection'
 import { detectPictureFormatAndPixelCount } from './pictureFormat'
 
-/** An uploaded file. On disk its name is its id, so that no user-supplied name can overwrite another file or leave the folder. */
+/**
+ * An uploaded file. On disk its name is its id, so that no user-supplied name can overwrite another file or leave the
+ * folder.
+ */
 export interface StoredFile extends Stored {
   bucket: string
   name: string

@@ -28,7 +28,10 @@ export function sendEventToRoom(room: LiveRoomState, event: RoomEvent, except?: 
 
 export const closeLiveSocket = ({ tokenHash }: Readonly<Session>): void => connections.get(tokenHash)?.close()
 
-/** Forwards a WebRTC signal between two participants. One of them must be on a seat: viewers don't connect to each other. */
+/**
+ * Forwards a WebRTC signal between two participants. One of them must be on a seat: viewers don't connect to each
+ * other.
+ */
 function forwardSignal(session: Readonly<Session>, { roomId, to, signal }: Extract<LiveClientMessage, { say: 'signal' }>): void {
   const room = roomStateOf(Number(roomId))
   const receiver = room?.participants.get(Number(to))

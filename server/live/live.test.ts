@@ -99,7 +99,7 @@ it('lets fans apply for a seat, and the anchor or a manager answer', async () =>
   expect(await apply(chen, anna)).toMatchObject({ code: 200 })
   await vi.waitFor(() => expect(anna.last('request')).toMatchObject({ roomId: anna.id, request: { userId: chen.id, requestAction: 4 } }))
   const { requestId } = anna.last('request')!.request
-  // Joining again returns the pending requests that concern the user.
+  // Joining the room again returns the open seat requests that concern the user.
   const asked = async (who: Guest) => (await who.enter(anna.id)).data.requests.map((request: { requestId: string }) => request.requestId)
   expect(await Promise.all([chen, anna, ding].map(asked))).toEqual([[requestId], [requestId], []])
   expect((await respond(ding, anna, requestId)).code).toBe(500)
@@ -186,7 +186,7 @@ it('admits only the viewers whom the room is meant for', async () => {
   const [anna, bo, chen] = await Promise.all(['安娜', '博文', '晨曦'].map(newGuest))
   expect((await anna.phone.post('/imRoomInfo/add', room(anna.id, { viewAuthority: 2 }))).message).toContain('会员')
 
-  // User 1 is a member.
+  // User 1 has a membership, which anchors need for a room with a password.
   const { data: { token } } = await server.phone().post('/dev/signIn', { userId: 1 })
   const member = await new Guest(1, '陈雨', server.phone(token), token).connect()
   const { data: password } = await member.phone.post('/imRoomInfo/createImRoomCOde')
@@ -209,7 +209,7 @@ it('admits only the viewers whom the room is meant for', async () => {
   await anna.phone.get('/roomEngine/enter?roomId=1&isHiding=1')
   anna.say({ type: 1, data: { roomId: '1' } })
   await anna.enter(1)
-  // This also holds when the server has removed them, and their next message is a heartbeat.
+  // Super users also stay invisible if the server has removed them and their next message is a heartbeat.
   const seen = () => chen.phone.get('/imUserInfo/getRoomUserInfo?roomId=1').then(({ data }) => data.total)
   anna.say({ type: 2, data: { roomId: '1' } })
   anna.say({ type: 3, data: { roomId: '1' } })

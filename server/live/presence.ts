@@ -95,7 +95,7 @@ export function handlePresenceMessage(session: Readonly<Session>, { type, data }
   const participant = room.participants.get(uid)
   const isHere = !!participant && isSameDevice(participant.session, session)
   if (type === 2) {
-    // The anchor leaves by ending the broadcast.
+    // A message to leave has no effect for the anchor, who leaves the room by ending the broadcast.
     if (isHere && uid !== anchor)
       leaveRoom(room, uid)
     return

@@ -36,7 +36,10 @@ function checkDanmaku(room: LiveRoomState, { uid }: Participant, content: string
   return symbol
 }
 
-/** Throws when the user's chat is disabled. Managers may always chat, also when they were silenced before becoming one. */
+/**
+ * Throws when the user's chat is disabled. The anchor, managers and super users may always chat, even if their chat was
+ * disabled before they got that role.
+ */
 function ensureMayChat({ anchor, chatDisabledUntil }: LiveRoomState, uid: number): void {
   if ((chatDisabledUntil.get(uid) ?? 0) > now() && !isPrivilegedInRoom(anchor, uid))
     throw new Refusal(BANNED_FROM_CHAT)

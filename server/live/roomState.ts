@@ -20,7 +20,10 @@ export interface TakenSeat {
 }
 
 export interface PendingSeatRequest extends SeatRequest {
-  /** The user who is invited and may answer. Missing for an application, which the anchor or a manager answers. */
+  /**
+   * The user who is invited to a seat and may answer. Missing for an application, which the anchor or a manager
+   * answers.
+   */
   invited?: number
 }
 
@@ -36,7 +39,7 @@ export interface LiveRoomState {
   participants: Map<number, Participant>
   /** Super users who watch invisibly. Kept while they reconnect, so that they stay invisible. */
   hiddenUsers: Set<number>
-  /** By seat index; the anchor has seat 0. */
+  /** The taken seats by their index; the anchor has seat 0. */
   seats: Map<number, TakenSeat>
   requests: Map<string, PendingSeatRequest>
   /** Until when each user's chat is disabled */

@@ -11,7 +11,7 @@ export interface Position {
 }
 
 export const TILE_PX = 256
-/** The zoom level at which a block (about 200 m) is as large as a tile */
+/** The zoom level at which a block (about 250 m in China) is as large as a tile */
 export const BLOCK_ZOOM = 17
 const BLOCK_PX = TILE_PX
 const MAP_SIDE_PX = TILE_PX * 2 ** BLOCK_ZOOM

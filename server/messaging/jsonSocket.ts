@@ -2,7 +2,9 @@ import type { WebSocket } from 'ws'
 import { Buffer } from 'node:buffer'
 import { tryParseJson } from '@/common/json'
 
-/** Maximum number of unsent bytes for one device. A device that stops reading would otherwise fill the server's memory. */
+/**
+ * Maximum number of unsent bytes for one device. A device that stops reading would otherwise fill the server's memory.
+ */
 const MAX_BUFFERED_BYTES = 16 * 1024 * 1024
 
 export function sendJson(socket: WebSocket, message: object): void {
@@ -62,8 +64,8 @@ export function sendJsonWithPreencodedFields(socket: WebSocket, own: object, sha
 const MAX_BEFORE_SIGN_IN = 10
 
 /**
- * Handles the messages of one connection until it closes or sends nothing for `timeoutMs`. An invalid message closes only
- * this connection and never crashes the server. `handleMessage` returns whether the sender has signed in.
+ * Handles the messages of one connection until it closes or sends nothing for `timeoutMs`. An invalid message closes
+ * only this connection and never crashes the server. `handleMessage` returns whether the sender has signed in.
  */
 export function receiveJsonMessages<Message extends object>(socket: WebSocket, timeoutMs: number, handleMessage: (message: Message) => boolean, onClose: () => void): void {
   const timeout = setTimeout(() => socket.terminate(), timeoutMs)

@@ -137,8 +137,8 @@ function countFittingPackets(queue: Readonly<UnconfirmedPacket>[], maxLength: nu
 }
 
 /**
- * With more packets than this, a device gets the latest messages first. Fewer are read quickly even over a slow
- * network.
+ * Maximum number of unconfirmed packets that are read quickly even over a slow network. With more, a device gets the
+ * latest messages first.
  */
 const LONG_BACKLOG = 200
 const LATEST_COUNT = 20
@@ -162,8 +162,8 @@ export interface BacklogBatch {
 }
 
 /**
- * Returns the packets that an installation hasn't confirmed, oldest first: all of them or a batch. Remembers the last
- * one, up to which `confirmMailboxBacklog` then confirms.
+ * Returns the packets that an installation hasn't confirmed, oldest first: a batch, or as many as fit into a response.
+ * Remembers the last one, up to which `confirmMailboxBacklog` then confirms.
  */
 export function readBacklog(installation: Installation, batch?: BacklogBatch): { backlog: Readonly<UnconfirmedPacket>[], more: boolean } {
   const mailbox = mailboxOf(installation)

@@ -18,7 +18,7 @@ interface Participant extends Ticket {
   socket: WebSocket
 }
 
-/** Unused tickets by token */
+/** Tickets for entering a meeting that nobody has used yet, by token */
 const tickets = new Map<string, Ticket>()
 const participants = new Set<Participant>()
 

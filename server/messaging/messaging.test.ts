@@ -49,7 +49,7 @@ it('delivers a message once, and only from people who may write to the receiver'
   expect(await waitingFor(friend)).toEqual(['0 你好'])
   expect(await waitingFor(me)).toEqual(['110', '111'])
 
-  // Only the server sends system notices: the app displays them as its own text.
+  // Only the server sends the notice that a red packet was opened: the app displays it as its own text.
   expect(await write(me, friend.id, { format: 63, content: JSON.stringify({ sendUId: friend.id, getUserName: '系统提示' }) })).toMatchObject(refused('无法发送该消息'))
   expect(await stranger.request('DELETE', `/message/revoke/${first.data}?action=0`)).toMatchObject(refused('无法撤回该消息'))
   await stranger.post('/message/read', { uid: me.id, idList: [first.data] })
@@ -193,7 +193,7 @@ it('stores missed packets for each phone while another one is used', async () =>
   await change('A')
   expect(await readAll()).toEqual(['0 一', '0 二', '109 三'])
 
-  // A phone starts afresh once five others have been used after it.
+  // The server deletes a phone's missed packets once five other phones have been used since.
   for (const cid of ['C', 'D', 'E', 'F', 'G'])
     await change(cid)
   await write(friend, me.id, { content: '四' })
@@ -298,7 +298,7 @@ it('delivers three of many repeated notices at once, then one every ten seconds,
   await me.post('/dev/clock', { ms: 30_000 })
   expect(await waitingFor(me)).toHaveLength(9)
 
-  // Friend requests are dropped once the two are friends.
+  // A friend request that is still held back is dropped once the two users are friends.
   for (let times = 0; times < 4; times++)
     await stranger.post('/friend/apply/0', { id: me.id })
   await me.post('/friend/accept', { uid: stranger.id })

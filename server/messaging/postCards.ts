@@ -10,8 +10,8 @@ const fullCard = ({ type, text, content }: Readonly<Dynamic>) =>
   ({ type, title: text, content: type === 'video' ? parseVideoContent(content[0]) : content })
 
 /**
- * Rebuilds the card of a shared post from the stored post, so that a sender can't forge it. If a reader may not see the
- * post, the card has only a notice.
+ * Rebuilds the card of a shared post from the stored post, so that a sender can't forge it. If the post was deleted, or
+ * a reader may not see it, the card has only a notice.
  */
 export function rebuildPostCard(card: string, readers: number[]): string {
   const { id, uid = 0 } = parseFieldsFromJson(card, { id: 'number', uid: 'number' }) ?? {}

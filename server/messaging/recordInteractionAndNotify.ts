@@ -11,7 +11,8 @@ const SENDER = '0'
 
 /**
  * Records an interaction, such as a like, a comment or a new follower, and notifies the user whom it concerns. Does
- * nothing when it is recorded already, when that user may not see the post, or when either has blocked the other.
+ * nothing when it is recorded already, when that user may not see the post, or when either has blocked the other. Of
+ * what users do to their own posts, records only the comments that they have sent, and notifies nobody.
  */
 export function recordInteractionAndNotify(interaction: Omit<Interaction, 'id' | 'createTime'>): void {
   const { uid, from, type, childType, dynamicId, commentId } = interaction

@@ -27,7 +27,7 @@ const topicOf = new Map(TOPICS.flatMap((names, topic) => names.map(name => [name
 /** Used in place of a user's id when a packet goes to all members of a group. No user has this id. */
 export const ALL_MEMBERS = 0
 
-/** The latest packet of a topic, held back until the pause is over */
+/** The latest packet of a throttled topic, held back for at most ten seconds */
 interface HeldPacket extends Stored {
   key: string
   userId: number
@@ -39,7 +39,10 @@ const PAUSE_MS = 10_000
 const MAX_WITHOUT_PAUSE = 3
 const heldPackets = defineCollection<HeldPacket>('heldNews')
 const heldByKey = heldPackets.index(({ key }) => key)
-/** For each topic, when its current pause began and how many packets came since then; oldest first */
+/**
+ * For each topic, sender and receiver: when the current ten seconds began, and how many packets came since then; oldest
+ * first
+ */
 const deliveries = new Map<string, { at: number, times: number }>()
 
 function countAndCheckThrottle(key: string): boolean {
@@ -85,8 +88,8 @@ export function createThrottledDelivery(deliver: (userId: number, packet: Packet
     const topic = topicOf.get(name)
     const key = `${topic} ${packet.sender} ${userId} ${name === 'memberRenamed' ? packet.content : ''}`
     const [heldPacket] = heldByKey(key)
-    // A packet is already held: replace its content. Delivering the new one now would let the older one overwrite it
-    // later.
+    // An older packet of the topic is already held: replace it. If the new one were delivered now, the older one would
+    // overwrite it later.
     if (heldPacket)
       heldPackets.change(heldPacket.id, { packet })
     else if (topic === undefined || !countAndCheckThrottle(key))

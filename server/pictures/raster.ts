@@ -46,13 +46,13 @@ async function draw(svg: string, width: number, tag: string, isStored: boolean):
 interface Options {
   width?: number
   /**
-   * Whether to cache the picture on disk, too. Not for pictures that contain users' uploads: they must not outlive
-   * these.
+   * Whether to cache the picture on disk, too. Not for pictures that contain users' uploads: a copy would remain after
+   * the upload is deleted.
    */
   isStored?: boolean
 }
 
-/** Returns an SVG as PNG, from the cache if possible, because phones display PNG files many times faster. */
+/** Converts an SVG to PNG, which phones display many times faster. Returns it from the cache if possible. */
 export async function renderCachedPng(svg: string, clientIp: string, { width = DEFAULT_WIDTH, isStored = false }: Options = {}): Promise<Picture> {
   const tag = tagOf(svg, width)
   return cache.get(tag) ?? runFairly(clientIp, () => {

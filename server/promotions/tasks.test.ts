@@ -23,7 +23,7 @@ it('rewards five advertisements for each device and fifteen for each user, watch
   advanceClock(MIN_AD_MS)
   expect([await end(together[0]), await end(together[1]), await end(together[2])]).toEqual([false, false, true])
 
-  /** Users who have reached the limit are told before the advertisement, not afterwards. */
+  /** Users who have reached the daily limit of rewards are told before the advertisement, not afterwards. */
   const watch = async (device: string) => {
     const ticket = await begin(device)
     advanceClock(MIN_AD_MS)
@@ -35,7 +35,7 @@ it('rewards five advertisements for each device and fifteen for each user, watch
   expect([await progress('a'), getPointsBalance(user.id)]).toMatchObject([{ maxTimes: 5, times: 5, flag: true }, '3.00'])
   for (let device = 0; device < 20; device++)
     await watch(`invented ${device}`)
-  // The limit is announced beforehand, so that nobody watches for nothing.
+  // `maxTimes: 1` tells the app that the user has reached the daily limit, so that nobody watches for nothing.
   expect([await progress('another'), getPointsBalance(user.id)]).toMatchObject([{ maxTimes: 1, times: 0 }, '7.50'])
 })
 

@@ -5,7 +5,10 @@ import { now } from '../clock'
 import { checkInStreaks, taskAdViews, taskAdViewsOf, taskAdViewsOnDevice } from '../world/rewards'
 
 const MAX_TASKS_PER_DEVICE = 5
-/** Daily limit for a user on all devices together. Without it, inventing device ids would earn any number of points. */
+/**
+ * Daily limit of rewarded advertisements for a user on all devices together. Otherwise, inventing device ids would
+ * earn any number of points.
+ */
 const MAX_TASKS_PER_USER = 15
 /** The value of `maxTimes` that tells the app that there is no task today */
 const NO_TASK = 1

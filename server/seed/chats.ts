@@ -4,7 +4,7 @@ import { createContactContent, createPhotoContent, createPlaceContent, createSti
 export type Line = [minutesAgo: number, from: number, content: Content]
 
 export interface Chat {
-  /** The ids of two users, or of a group */
+  /** Whose chat this is: the ids of two users, or of a group */
   between: [number, number] | { group: number }
   lines: Line[]
 }

@@ -53,10 +53,10 @@ const COMMENTS: [uid: number, text: string, replies?: [uid: number, text: string
   [12, '哈哈哈哈，同感'],
 ]
 
-/** The users whom each user follows. The first two users have mutual follows, followers and followed users. */
+/** The ids of the users whom each user follows. Some follows are mutual and some aren't, to try out both. */
 const FOLLOWS: Record<number, number[]> = { 1: [2, 4, 6, 8, 10, 12, 20], 2: [1, 4, 5], 3: [1], 4: [1, 2], 5: [1, 2], 6: [1], 9: [2, 5], 11: [1, 6], 13: [1], 14: [1, 2], 15: [6] }
 
-/** Gives each post a different number of likes or saves. */
+/** Gives the posts different numbers of likes or saves. */
 function addLikesOrSaves({ all }: typeof dynamicLikes, share: number): void {
   for (const { id, uid } of dynamics.all()) {
     for (let fan = 1; fan <= 16; fan++) {

@@ -19,7 +19,7 @@ import { seedStores } from './stores'
 import { seedTrainOrders } from './trains'
 import { seedWheels } from './wheels'
 
-/** The order matters: later functions need the records that earlier ones create. */
+/** The functions that create the seeded data, in the order to run: later ones need the records of earlier ones. */
 const seeds = [seedPeople, seedOrganization, seedGroups, seedOfficials, seedPartnerAccounts, seedCoupons, seedCustomerService, seedEmoticons, seedMessages, seedMoments, seedDynamicsAndFollows, seedFavourites, seedFollowUsAccounts, seedFeedback, seedStores, seedAllShopData, seedLiveRoomsAndDiamonds, seedTrainOrders, seedWheels]
 
 export async function resetAndSeedWorld(): Promise<void> {

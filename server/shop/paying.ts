@@ -26,8 +26,8 @@ function getPayableOrders({ actor, fields }: SignedInRequest): Readonly<ShopOrde
 const needsPoints = (order: Readonly<ShopOrderRecord>) => order.pointsTaken === undefined && !isZeroAmount(pointsPriceOf(order))
 
 /**
- * Charges what the orders cost in points, plus the fee; what they cost in money is paid separately. Each order records
- * how much was paid for it, so that nothing is charged twice and refunds are complete.
+ * Charges what the orders cost in points, plus the fee for paying with points; what they cost in money is paid
+ * separately. Each order records how much was paid for it, so that nothing is charged twice and refunds are complete.
  */
 export function chargePointsForOrders(request: SignedInRequest): void {
   const ordersToPay = getPayableOrders(request).filter(needsPoints)

@@ -55,7 +55,7 @@ export function setOnSale(goodsId: number, onSale: boolean): void {
   goods.change(goodsId, { onSale })
 }
 
-/** Adds copies of goods that are on sale in any shop. */
+/** Fills a shop with copies of goods that are on sale in any shop. */
 export function addSampleGoods(shopId: number, count: number): void {
   const [shop, samples] = [shops.get(shopId), goods.all().filter(({ onSale }) => onSale)]
   if (!shop)

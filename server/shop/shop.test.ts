@@ -37,7 +37,10 @@ async function newBuyer(name = '买家'): Promise<Buyer> {
   return { id: user.id, phone, addressId: data.records[0].addressId }
 }
 
-/** Repeats a request with a new ticket: tickets expire after minutes, and the tests move the clock by days. */
+/**
+ * Sends a request, and repeats it with a new ticket if the old one has expired: tickets are valid for minutes, and the
+ * tests move the clock by days.
+ */
 async function ask({ phone }: Buyer, path: string, body?: object) {
   const once = () => phone.request(body ? 'POST' : 'GET', `/shop/api/${path}`, body)
   const reply = await once()

@@ -21,7 +21,7 @@ export function findUserBySignInName(account: string): Readonly<User> | undefine
 }
 
 /**
- * Returns the telephone number that a typed account belongs to, because users may type their name when they request a
+ * Returns the telephone number of a typed account, because users may type their name when they request a verification
  * code. Returns the text itself if there is no such user.
  */
 export const telephoneOfTypedAccount = (account: string) => findUserBySignInName(account)?.telephone ?? account

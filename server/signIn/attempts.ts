@@ -7,8 +7,8 @@ const MAX_WRONG_ATTEMPTS = 5
 const wrongAttempts = new Map<string, { times: number, until: number }>()
 
 /**
- * Throws while `subject`, such as an account or a code, is locked: for 15 minutes after five wrong attempts. Otherwise
- * returns the number of wrong attempts so far.
+ * Throws while `subject`, such as an account or a verification code, is locked: for 15 minutes after five wrong
+ * attempts. Otherwise returns the number of wrong attempts so far.
  */
 export function ensureNotLocked(subject: string): number {
   const attempts = wrongAttempts.get(subject)

@@ -11,8 +11,8 @@ const VALID_MS = 5 * 60_000
 const MAX_LISTED_CODES = 100
 
 /**
- * At most ten codes an hour are sent to a telephone number for each of its owner's devices, and ten for all other
- * devices together.
+ * At most ten codes an hour are sent to a telephone number for each browser that its owner has signed in with, and ten
+ * for all other devices together. Phone apps count as others: they request codes without their installation id.
  */
 const limitCodes = createRateLimiter(10, 3600_000)
 const digitsOf = (telephone: string) => telephone.replace(/\D/g, '').slice(-11)
@@ -26,7 +26,7 @@ export interface SentCode {
   time: number
 }
 
-/** The last codes, newest last. No text messages are sent: `/dev` displays the codes instead. */
+/** The latest verification codes, newest last. No text messages are sent: `/dev` displays the codes instead. */
 export const sentCodes: SentCode[] = []
 
 const validCodes = new Map<string, SentCode>()

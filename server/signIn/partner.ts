@@ -55,7 +55,7 @@ export function linkPartner(account: Readonly<PartnerAccount>, uid: number): voi
 
 /**
  * Returns the user of the partner account with this telephone number. Without such an account, returns the user who has
- * this number here.
+ * this number in our app.
  */
 export function findUserForPartnerSignIn(platform: PartnerAccount['platform'], telephone: string): Readonly<User> | undefined {
   const account = partnersByTelephone(`${platform} ${telephone}`).at(0)

@@ -2,8 +2,8 @@ import { randomInt } from 'node:crypto'
 import { encodePng } from './png'
 
 /**
- * The size of the captcha picture, and of its square piece, in CSS pixels. The files have twice as many pixels, for
- * sharp displays.
+ * The size of the captcha picture, and of its puzzle piece, in CSS pixels. The PNG files are twice as wide and high,
+ * for sharp displays.
  */
 export const PUZZLE_WIDTH = 320
 export const PUZZLE_HEIGHT = 160
@@ -85,8 +85,8 @@ const MAX_SCENES = 8
 const scenes: Uint8Array[] = []
 
 /**
- * Returns one of at most eight background pictures, because drawing one takes long. Only the gap is in another place in
- * each puzzle.
+ * Returns one of at most eight background pictures. Captchas share them, because drawing one takes long; only the place
+ * of the gap is new in each captcha.
  */
 function pickScene(): Uint8Array {
   if (scenes.length === MAX_SCENES)

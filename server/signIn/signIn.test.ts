@@ -179,7 +179,7 @@ it('creates a user for somebody who comes from the sister platform', async () =>
   guest.token = signedIn.token!
   expect((await guest.get('/kvt/kvtUser')).data.kvtUsername).toBe('JX200001')
   expect((await guest.signIn('+8613900000001', 'mnop9012')).data).toMatchObject({ id: signedIn.data.id, isLogin: true })
-  // A telephone number without a partner account gets a new one.
+  // Signing in with a telephone number that has no partner account creates one.
   for (const [number, code, path] of [['13900000077', 'kvtCode', '/kvt/authCodeLogin'], ['13900000078', 'qvplCode', '/qvplUser/authCodeLogin']]) {
     const body = { areaCode: '+86', telephone: encrypt(number), code: await guest.requestCode(`/code/${code}/`, `+86${number}`), password: encrypt('mnop9012'), mvrxPwd: encrypt('mnop9012') }
     expect((await server.phone().post(path, body)).data).toMatchObject({ telephone: `+86${number}`, isLogin: true })

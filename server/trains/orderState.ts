@@ -30,7 +30,7 @@ export function consumeSimulatedFailure(step: 'hold' | 'issue' | 'refund'): bool
 
 /** Returns when the simulated railway finishes a step that starts now. */
 export const calculateRailwayStepEnd = (): number => now() + (railSettings.get(1)?.stepMs ?? STEP_MS)
-/** Returns until when the user can pay if the time starts now; at the latest at departure. */
+/** Returns until when the user can pay for seats that are held from now on: ten minutes, at most until departure. */
 export const calculatePaymentDeadline = (rides: Ride[]): number => Math.min(now() + PAY_MINUTES * 60_000, ...rides.map(({ train }) => parseTime(train.fromDateTime)))
 
 export function getOwnTrainOrder(uid: number, orderNo: string): StoredTrainOrder {
@@ -47,7 +47,7 @@ export function updateTrainOrderAndNotify(order: StoredTrainOrder, fields: Parti
 }
 
 export const withStatusForAllTickets = <Of extends Ride>(ride: Of, status: number): Of => ({ ...ride, tickets: ride.tickets.map(ticket => ({ ...ticket, status })) })
-/** Returns copies of the rides in which the tickets with these numbers have another status. */
+/** Returns copies of the rides in which the tickets with these numbers have the given status. */
 export const withStatusForSelectedTickets = (rides: Ride[], numbers: readonly string[], status: number): Ride[] => rides.map(ride => ({
   ...ride,
   tickets: ride.tickets.map(ticket => numbers.includes(ticket.ticketNo) ? { ...ticket, status } : ticket),
@@ -64,7 +64,7 @@ export function withTicketNumbers<Of extends Ride>(rides: Of[], prefix: string):
 
 export const isSameTrain = (one: Ride, other: Ride): boolean => one.train.trainNo === other.train.trainNo && one.train.fromDateTime === other.train.fromDateTime
 
-/** Returns a valid ticket that one of the ride's passengers already has for the same train, with its order. */
+/** Returns a ticket, paid or not, that one of the ride's passengers already has for the same train, with its order. */
 export function findDuplicateTicket(uid: number, ride: Ride): { order: StoredTrainOrder, ticket: TicketRecord } | undefined {
   for (const order of trainOrdersOf(uid)) {
     const ticketsForTrain = [...order.rides, ...order.changes].filter(one => isSameTrain(one, ride)).flatMap(({ tickets }) => tickets)
@@ -86,7 +86,7 @@ export const pendingChangeOf = ({ changes }: StoredTrainOrder): TicketChange | u
   changes.find(({ status }) => ([CHANGE_ORDER_STATUS.holding, CHANGE_ORDER_STATUS.unconfirmed, CHANGE_ORDER_STATUS.issuing] as number[]).includes(status))
 
 /**
- * Returns what the user has to pay for a change: nothing if the new train is cheaper. That difference is refunded once
- * the new tickets are issued.
+ * Returns what the user has to pay for a ticket change: nothing if the new train is cheaper. That difference is
+ * refunded once the new tickets are issued.
  */
 export const amountDueForChange = ({ due }: TicketChange): Big => new Big(due).lt(0) ? new Big(0) : new Big(due)

@@ -25,7 +25,8 @@ const refundCompletion = defineScheduledJob('ticketsRefunded', ({ order: id, num
   if (!order)
     return
   if (consumeSimulatedFailure('refund')) {
-    // The app offers to return a ticket that replaced another only in the state `fromChange`.
+    // After a failed refund, a ticket that replaced another is `fromChange` again: the app offers to return it only in
+    // this state.
     const { changes } = createStatusFields(order, numbers, TICKET_STATUS.fromChange)
     return updateTrainOrderAndNotify(order, { ...createStatusFields(order, numbers, TICKET_STATUS.notRefunded), changes })
   }

@@ -22,7 +22,7 @@ function parseBerths(kinds: Berth[], counts: string, byType: boolean): Berth[] {
 
 /**
  * Returns each passenger's chosen seat or berth with its price. `byType`: the request counts berths by their type, as
- * for a single train; otherwise in the order of the price list.
+ * for a new order with a single train; otherwise (round trips, ticket changes) in the order of the price list.
  */
 export function parseSeatChoices({ seatType, ticketPrice, otherSeats }: SeatClass, request: TrainSeatRequest, byType: boolean): PricedSeatChoice[] {
   const { passengerIds, chooseSeats, chooseSleeper } = request

@@ -23,11 +23,11 @@ export const TICKET_STATUS = {
   refunding: 21,
   notRefunded: 22,
   refunded: 23,
-  /** Being changed: waits for the ticket that replaces it */
+  /** The user is changing this ticket, and the one that replaces it isn't issued yet. */
   changing: 30,
   notChanged: 32,
   changed: 33,
-  /** Valid, and issued in place of a changed ticket */
+  /** A valid ticket that was issued in place of a changed one */
   fromChange: CHANGED_TICKET,
 } as const
 

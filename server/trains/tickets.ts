@@ -87,7 +87,7 @@ export function createRequestedRide(uid: number, request: TrainSeatRequest, byTy
   return { ride: { train, seatType: request.seatType, tickets }, places }
 }
 
-/** Whether enough seats are left in this class after all other bookings */
+/** Whether the train has enough seats left in the ride's seat class, after all other bookings */
 export function hasEnoughSeats(ride: Ride): boolean {
   const { fromStation, toStation, fromDateTime, trainNo } = ride.train
   const train = trainsBetween(fromStation, toStation, fromDateTime.slice(0, 10)).find(one => one.trainNo === trainNo)

@@ -48,7 +48,7 @@ it('stores only a few responses of each kind, and no readable token', async () =
     await collect(`note${at}`)
   const ids = journal().slice(known).map(line => JSON.parse(line)[1])
   expect(ids.filter(change => typeof change === 'number')).toHaveLength(10)
-  // A request whose response was dropped runs again.
+  // A retry runs again if its stored response was deleted in favour of newer ones.
   const count = async () => (await me.get('/note/list')).data.length
   await collect('note29')
   expect(await count()).toBe(30)

@@ -16,8 +16,8 @@ const responsesByKey = storedResponses.index(({ key }) => key)
 const responsesOf = storedResponses.index(({ of }) => of)
 
 /**
- * Maximum number of responses stored for each endpoint, so that nobody can fill the disk: per user, and for all
- * visitors who aren't signed in together
+ * Maximum number of responses stored for each endpoint, so that nobody can fill the disk: for each user, and for all
+ * signed-out visitors together
  */
 const MAX_STORED = { user: 20, visitors: 500 }
 const MAX_REQUEST_ID_LENGTH = 64

@@ -32,7 +32,7 @@ const radians = (degrees: number) => degrees * Math.PI / 180
 
 type Place = Pick<UserLocation, 'lng' | 'lat'>
 
-/** Ignores the earth's curvature, which is exact enough nearby. */
+/** Returns the distance between two places as if the earth were flat, which is exact enough for people nearby. */
 export function distanceInKm(one: Place, other: Place): number {
   const across = (one.lng - other.lng) * Math.cos(radians((one.lat + other.lat) / 2))
   return Math.hypot(across, one.lat - other.lat) * KM_PER_DEGREE

@@ -32,7 +32,7 @@ export interface Message extends Stored {
   content: string
   title: string
   timestamp: number
-  /** Set by the app, so that a retry doesn't create a second message */
+  /** An id that the app gives the message, so that a retry doesn't create a second one */
   uuid?: string
 }
 

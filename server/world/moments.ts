@@ -22,8 +22,8 @@ export const momentEntries = defineCollection<MomentEntry>('momentEntries')
 const entriesByMoment = momentEntries.index(entry => entry.momentId)
 
 /**
- * Whether `uid` has set a rule. 0: `targetId` may not see moments of `uid`; 1: `uid` doesn't want to see those of
- * `targetId`.
+ * Whether `uid` has set a rule of this type. Type 0: `targetId` may not see moments of `uid`; 1: `uid` doesn't want to
+ * see those of `targetId`.
  */
 const hasRule = (uid: number, targetId: number, type: 0 | 1) => momentRulesOf(uid).some(rule => rule.targetId === targetId && rule.type === type)
 

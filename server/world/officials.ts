@@ -3,11 +3,11 @@ import type { Stored } from './collection'
 import { defineCollection } from './collection'
 
 export interface Official extends Stored {
-  /** The official account's public name, unlike its numeric id */
+  /** The official account's short name in Latin letters, such as "citylife"; the app displays `name`. */
   account: string
   name: string
   description: string
-  /** Sent to every new follower */
+  /** The first message that every new follower gets */
   greet: string
   webhook: string
   website: string

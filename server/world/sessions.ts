@@ -9,8 +9,8 @@ export interface Session extends Stored {
   /** Hash of the token; only the device has the token itself. */
   tokenHash: string
   /**
-   * A user is signed in on one device of each kind. `registration`: a new account's first token, valid only for
-   * uploading a picture.
+   * A user is signed in on one device of each kind. `registration`: a new account's first token, with which the app
+   * uploads the avatar before the user signs in. It expires after ten minutes.
    */
   kind: 'phone' | 'desktop' | 'registration'
   /** Id of the installation; on phones, the one of the push service */

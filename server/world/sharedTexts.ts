@@ -1,7 +1,4 @@
-/**
- * Stores each long text in the journal only once, however many records contain it, such as a message in thousands of
- * mailboxes. After a restart these records share the text in memory, too.
- */
+/** A text on a journal line of its own. Records in the journal contain only its id. */
 export interface LongText {
   id: number
   text: string
@@ -21,6 +18,10 @@ interface Extracted { places: FieldPath[], fresh: LongText[] }
 
 const isRecord = (value: unknown): value is object => typeof value === 'object' && value !== null && !Array.isArray(value)
 
+/**
+ * Stores each long text in the journal only once, however many records contain it, such as a message in thousands of
+ * mailboxes. After a restart these records share the text in memory, too.
+ */
 export class SharedTexts {
   private readonly idsByText = new Map<string, number>()
 

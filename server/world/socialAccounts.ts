@@ -6,7 +6,7 @@ import { defineCollection } from './collection'
 export interface StoredSocialAccount extends Stored {
   name: string
   sign: SignName
-  /** The address in its QR code */
+  /** The URL in the account's QR code */
   address: string
 }
 

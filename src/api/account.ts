@@ -22,7 +22,7 @@ export const getVersion = (key: string) => ajax({ reads: newVersion, url: `/conf
 
 /** Fetches the user's privacy rules for moments: whose moments the user hides, and who can't see the user's own. */
 export const permissionFriend = () => ajax({ reads: list(momentRuleRecord), url: '/moment/rule/list', needToken: true })
-/** Fetches the user's privacy rules for moments that concern this other user. */
+/** Fetches the user's privacy rules for moments that concern the other user `userId`. */
 export const permissionTargetId = (userId: number | string) => ajax({ reads: list(momentRuleRecord), url: `/moment/rule/${userId}`, needToken: true })
 
 export function setPermissionTargetId(method: 'POST' | 'DELETE', userId: number | string, type: 0 | 1) {

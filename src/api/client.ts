@@ -21,7 +21,7 @@ export interface AjaxOptions extends HttpRequest, WriteOptions {
   /** A path on the main server, or a full URL */
   url: string
   needToken?: boolean
-  /** Sent instead of the signed-in user's token */
+  /** A token to send instead of the signed-in user's */
   token?: string
   /** The schema that validates and types the `data` of the response */
   reads?: Schema
@@ -32,8 +32,8 @@ export interface AjaxOptions extends HttpRequest, WriteOptions {
   /** Allows a successful response without `data`. Otherwise, reading the missing `data` throws an error. */
   mayBeEmpty?: boolean
   /**
-   * Not every server has this endpoint. A 404 page means that it is missing, which counts as a refusal. If the endpoint
-   * has answered before, the page must come from a proxy and doesn't count.
+   * For an endpoint that not every server has. A 404 page then means that it is missing, which counts as a refusal. If
+   * the endpoint has answered before, the page must come from a proxy and doesn't count.
    */
   isOptionalEndpoint?: boolean
 }

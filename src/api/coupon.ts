@@ -7,7 +7,7 @@ export interface CouponQuery {
   price: string
   /** 1: coupons for the fare, 2: for an additional service */
   couponType: number
-  /** 0 unused, 1 used, 2 expired */
+  /** The state of the coupons: 0 unused, 1 used, 2 expired */
   isUse: number
   /** What the coupons are for: 1 trains, 2 planes, 3 hotels */
   type: number

@@ -12,7 +12,7 @@ import { findInPages } from './findInPages'
 import { toggleOnce } from './toggleOnce'
 import { clearSettledAttempts, findRecordCreatedBy } from './writes/pendingWrites'
 
-/** Returns what identifies pending comments on a post or, with `comment`, pending replies to that comment. */
+/** Returns what identifies pending comments on a post or, with `commentId`, pending replies to that comment. */
 const pendingKeyOf = (postId: Id, commentId: Id = '') => commentId ? `reply below ${commentId}` : `comment on post ${postId}`
 const ownCommentsOf = ({ content = [] }: CountedPage<DynamicComment>): ListedRecord[] =>
   content.filter(({ uid }) => sameId(uid, useUser().user?.id)).map(({ content, createTime }) => ({ text: content, createTime }))

@@ -69,7 +69,8 @@ const createToggle = (url: string, name: 'isLike' | 'isCollect', countField: 'li
     isReached: state => state[name] === isOn,
   })
 /**
- * Likes or unlikes a post and returns its new number of likes. `momentNewCollectCollect` does the same for favourites.
+ * Likes or unlikes a post. Returns whether it is liked now, and its number of likes. `momentNewCollectCollect` does the
+ * same for favourites.
  */
 export const momentNewLikeGiveLike = createToggle('/momentNewLike/giveLike', 'isLike', 'likeNum')
 export const momentNewCollectCollect = createToggle('/momentNewCollect/collect', 'isCollect', 'collectNum')

@@ -11,8 +11,8 @@ export async function getUploadSign(bucket: string, name: string, token?: string
 }
 
 /**
- * Uploads chat media or an avatar to the storage service, under a name chosen by the app. The main server signs the
- * upload first.
+ * Uploads a file, such as chat media or an avatar, to the storage service under a name chosen by the app. The main
+ * server signs the upload first.
  */
 export async function uploadFile(bucket: string, file: Blob, name: string, { token, ...attempt }: SignedUploadOptions = {}): Promise<void> {
   const { host, parameters } = await getUploadSign(bucket, name, token, attempt)

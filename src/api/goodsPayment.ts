@@ -7,7 +7,7 @@ import { orderDetail } from './shop/order'
 export const createGoodsPayment = (orderIds: number[], payAmount: string, paymentType: PaymentMethod): Promise<OrderReply> =>
   ajax<string>({ url: '/aliPay/createPayOrder', method: 'POST', isJson: true, needToken: true, data: { orderType: GOODS_ORDER, orderIds, payAmount, paymentType } })
 
-/** An order that also costs money isn't paid yet when its points are. */
+/** Whether the points for shop orders are paid. An order that also costs money may still be unpaid then. */
 const arePointsPaid = async (orderIds: number[]) =>
   (await Promise.all(orderIds.map(orderDetail))).every(({ data: { payStatus, scorePaid } }) => scorePaid || payStatus === SHOP_PAY_STATUS.yes)
 /** Pays the part of shop orders that costs points. The main server charges the points and informs the shop. */

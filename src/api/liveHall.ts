@@ -13,7 +13,8 @@ const post = (url: string, data: object) => ajax({ url, method: 'POST', data, is
 
 export async function getScheduledBroadcastsOf(userId: Id, quiet = false) {
   const broadcasts = await get('/imRoomForeshow/list', foreshowPage, { userId }, quiet)
-  // Only an own list that the user sees settles whether earlier attempts to schedule a broadcast have succeeded.
+  // The user now sees in their own list whether earlier attempts to schedule a broadcast have succeeded. Quiet requests
+  // run in the background and show nothing.
   if (!quiet && sameId(userId, useUser().user?.id))
     clearSettledAttempts('foreshow')
   return broadcasts
@@ -50,7 +51,7 @@ export const getUserAccount = () => get('/imUserAccount/getUserAccount', liveAcc
 export const getUserRoomData = () => get('/imUserAccount/getUserRoomData', liveRoomData)
 
 export interface LiveBillQuery {
-  /** 1 income, 0 withdrawals, '' both */
+  /** The entries to fetch: 1 income, 0 withdrawals, '' both */
   changeType: 0 | 1 | ''
   currentPage: number
   timeYear?: string

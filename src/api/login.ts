@@ -59,7 +59,7 @@ export function userIsExist({ areaCode, telephone }: PartnerLoginFields): Promis
 
 export const qvAuthCodeLogin = (fields: PartnerLoginFields): Promise<SignInReply> => signIn('/qvplUser/authCodeLogin', fields)
 
-/** Signs in with the name and password of the partner account. This endpoint needs the password unhashed. */
+/** Signs in with the name and password of a partner-platform account. This endpoint needs the password unhashed. */
 export const qvAuthLogin = (fields: PartnerLoginFields): Promise<SignInReply> => signIn('/qvplUser/authLogin', fields)
 
 export function generateKvt(device: DeviceFields): Promise<ApiEnvelope<KvtToken>> {

@@ -234,7 +234,10 @@ it.each([
     app.dialogs[0].close(wanted)
     await bought
   }
-  /** The log has whole seconds, and the app learns the time from each response. */
+  /**
+   * Moves the server's clock on, because the points log has only whole seconds. The app learns the new time from the
+   * response to the next request.
+   */
   async function later() {
     await phone.post('/dev/clock', { ms: 10_000 })
     await api.getOwnCouponsByState(0, 0)
@@ -385,7 +388,10 @@ interface Write {
   remove?: () => Promise<unknown>
   /** Only an idempotency key can tell whether an attempt without a response worked. */
   needsKey?: boolean
-  /** Different content creates another record instead of replacing the first. */
+  /**
+   * There is no content to change, or changed content counts as a new record: the app doesn't ask about the first
+   * attempt.
+   */
   hasNoVersions?: boolean
 }
 
@@ -466,7 +472,7 @@ it.each([
   let questions = 0
   const declining = setInterval(() => app.dialogs.length && questions++ >= 0 && app.dialogs[0].close(false), 10)
   const known = fetch
-  /** Returns a proxy's error page after the server has handled the request. */
+  /** Runs `act`, but replaces the server's response by a page from a proxy. */
   async function throughProxy(path: string, act: () => Promise<unknown>) {
     vi.stubGlobal('fetch', async (address: string, options: RequestInit) => {
       const reply = await known(address, options)
@@ -480,7 +486,8 @@ it.each([
   const seen: unknown[] = []
   for (const { what, path, send, count, remove, needsKey, hasNoVersions } of writes) {
     async function check(name: string, work: (own: number) => Promise<unknown>) {
-      // Logs have whole seconds, and the app learns the time from responses.
+      // Moves the server's clock on, because logs have only whole seconds. The app learns the new time from the
+      // response to the next request.
       await phone.post('/dev/clock', { ms: 10_000 })
       await getOwnCouponsByState(0, 0)
       const before = await count()

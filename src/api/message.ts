@@ -72,14 +72,14 @@ export async function received(packetId: Id | undefined, action: Id, signal?: Ab
 }
 
 /**
- * Fetches the next packets for this device, oldest first, starting after the batch whose id is `after`. Some servers
+ * Fetches the next packets for this device, oldest first. `after` is the `until` of the previous batch. Some servers
  * return everything at once.
  */
 export const getOffline = (batch: { after?: number, most: number }, signal?: AbortSignal) =>
   ajax({ reads: offlineMessages, url: '/message/lookup/offlineNew', params: batch, isJson: true, needToken: true, quiet: true, mayBeEmpty: true, signal })
 
 /**
- * Confirms to the server that packets have arrived: all up to the id `until`, or all without one. Later packets stay on
- * the server.
+ * Confirms to the server that packets have arrived: all up to the id `until`, or else all that were fetched. Later
+ * packets stay on the server.
  */
 export const receivedAll = (until?: number) => post('/message/receive/all', { until }, true)

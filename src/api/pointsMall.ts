@@ -13,7 +13,7 @@ export const getCouponDetails = (couponId: string) =>
 export interface CouponPurchase {
   couponId: string
   payPassword: string
-  /** The price in points, without and with the fee */
+  /** The coupon's price in points, without and with the fee */
   num: string
   totalNum: string
 }

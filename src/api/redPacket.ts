@@ -10,7 +10,7 @@ export const groupMemberCount = (groupId: number) => ajax({ url: '/group/member/
 export interface NewRedPacket {
   type: number
   packetNum: string
-  /** The amount in points, without and with the fee */
+  /** The red packet's total in points, without and with the fee */
   gfPrice: string
   gfPricePay: string
   /** The id of the group that gets the red packet */

@@ -20,11 +20,11 @@ export interface HttpRequest {
   /** Called with the uploaded share, from 0 to 1. Without a file, it is called only once, with 1. */
   progressBack?: (share: number) => void
   signal?: AbortSignal
-  /** Lets a short request finish after the page has been closed. */
+  /** Lets a short request finish after the browser tab has been closed. */
   keepalive?: boolean
 }
 
-/** A request fails when no data has moved for this time, however long it takes in total. */
+/** A request fails when no part of its response has arrived for this time, however long it takes in total. */
 const STALL_TIMEOUT_MS = 60_000
 
 function createUrl({ url, params, idempotencyKey }: HttpRequest): string {

@@ -13,8 +13,9 @@ interface Toggle<State> {
 const unknownStates = new Set<string>()
 
 /**
- * Toggles a state on the server and returns the true one. The caller must know that the wanted state isn't reached yet.
- * After a lost response, the state is fetched before toggling again, so that a retry can't undo the first attempt.
+ * Toggles a state on the server and returns the resulting state. The caller must know that the wanted state isn't
+ * reached yet. After a lost response, the state is fetched before toggling again, so that a retry can't undo the first
+ * attempt.
  */
 export async function toggleOnce<State>(what: string, { toggle, fetchState, isReached }: Toggle<State>): Promise<State> {
   async function refreshState(): Promise<State> {

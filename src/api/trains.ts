@@ -13,8 +13,8 @@ async function getFromTrains<Of extends Schema>(path: string, reads: Of, params:
 }
 
 /**
- * Sends a change, such as a refund. The server recognises repeated ones by train, passenger and ticket, so these
- * requests need no idempotency key.
+ * Sends a request that changes something, such as a refund. The server recognises repeated requests by train, passenger
+ * and ticket, so they need no idempotency key.
  */
 const postToTrains = async (path: string, data: object): Promise<void> =>
   void await ajax({ url: `/qnlt/${path}`, method: 'POST', data, isJson: true, needToken: true, mayBeEmpty: true })
@@ -76,14 +76,17 @@ export const applyRefundTicket = (data: Refund) => postToTrains('train/applyRefu
 export const changeApplyRefundTicket = (data: Refund & { chaNo: string }) => postToTrains('train/changeApplyRefundTicket', data)
 export const applyChangeTicket = (data: ChangeRequest) => postToTrains('train/applyChangeTicket', data)
 
-/** Creates the payment for a train order. The `data` of the response is what the chosen payment method needs. */
+/**
+ * Creates the payment for a train order or a ticket change. The `data` of the response is what the chosen payment
+ * method needs.
+ */
 export const createPayOrder = (data: TrainPayment): Promise<OrderReply> =>
   ajax({ url: '/aliPay/createPayOrder', method: 'POST', data, isJson: true, needToken: true, reads: longText })
 async function isOrderCompleted(orderNo: string): Promise<boolean> {
   const { orderStatus, changePay } = await getOrderDetail(orderNo)
   return orderStatus !== TRAIN_ORDER_STATUS.unpaid && changePay !== TICKET_CHANGE_STATE.unconfirmed
 }
-/** Completes an order with nothing to pay, which therefore needs no payment method. */
+/** Completes a train order or ticket change that costs nothing and therefore needs no payment method. */
 export const completeFreeOrder = (data: Omit<TrainPayment, 'paymentType' | 'payAmount'>) =>
   ajax({ url: '/aliPay/createPayOrder', method: 'POST', data: { ...data, payAmount: 0 }, isJson: true, needToken: true, mayBeEmpty: true, isDone: () => isOrderCompleted(data.orderNo) })
 

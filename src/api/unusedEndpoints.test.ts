@@ -7,7 +7,7 @@ let server: TestServer
 beforeAll(async () => server = await startServerForApps())
 afterAll(() => server.close())
 
-/** Node.js lacks `XMLHttpRequest`. */
+/** Replaces `XMLHttpRequest`, which Node.js lacks. */
 class Upload {
   upload: { onprogress?: (event: object) => void } = {}
   status = 0
@@ -102,7 +102,7 @@ it('supports the endpoints that no page uses', async () => {
   // A payment reported by the app isn't accepted as paid.
   await expect(orderPayNotify(unpaid)).rejects.toThrow('订单尚未支付')
   expect((await order.orderDetail(unpaid)).data.orderStatus).toBe(SHOP_ORDER_STATUS.unpaid)
-  // The acting user comes from the token.
+  // Another user's requests for the same live room, favourite, store and cart are refused.
   const stranger = server.phone((await phone.post('/dev/signIn', { userId: 3 })).data.token)
   await stranger.enterShop()
   for (const [path, body] of [['/imUserInfo/forbidReview?roomId=1&userId=2'], [`/note/${favourite.id}`], [`/kvt/getKvtStoreQc?storeId=${store.id}`], ['/shop/api/cart/cart/updateCheck', { cartIds, checked: false }]] as const)

@@ -31,7 +31,7 @@ async function prepareUpload({ file, name }: LocalFile, kind: UploadKind): Promi
 }
 
 /**
- * Converts a stored file to an upload result. One that was uploaded by an earlier attempt keeps its name, because a
+ * Converts a stored file to an upload result. A file that an earlier attempt has uploaded keeps its name, because a
  * retry must send the same content.
  */
 function toUploadResult(file: StoredFile): UploadResult {

@@ -26,7 +26,7 @@ export const setFriendVerify = createToggleRequest('/friend/setFriendVerify')
 export const setPhoneAdd = createToggleRequest('/friend/setPhoneAdd')
 export const setGroupAdd = createToggleRequest('/friend/setGroupAdd')
 
-/** Fetches the user's linked sister-platform account; without one, `kvtUsername` is missing or empty. */
+/** Fetches the user's linked Quorvel account; without one, `kvtUsername` is missing or empty. */
 export const kvtUser = () => ajax({ reads: anyRecord as Schema<KvtUser>, url: '/kvt/kvtUser', needToken: true, quiet: true, mayBeEmpty: true })
 
 export function getVipUserInfo(kvtUsername: string) {
@@ -89,6 +89,6 @@ export async function telephoneBind(area_code: string, telephone: string, code: 
   await ajax({ url: '/kvt/telephoneBind', method: 'POST', data: { area_code, telephone, password: '', code }, isJson: true, needToken: true, isDone: isAccountLinked })
 }
 
-/** Fetches the friend requests to the user, newest first; `currentPage` starts at 1. */
+/** Fetches the friend requests that the user has received or sent, newest first; `currentPage` starts at 1. */
 export const newFriendLlist = (query: { currentPage: number, lng: number, lat: number }) =>
   ajax({ reads: friendApplicationPage, url: '/newFriend/list', params: { ...query }, needToken: true })

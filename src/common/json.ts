@@ -1,4 +1,4 @@
-/** Maximum depth of JSON from other users; deeper objects would overflow the stack when processed. */
+/** Maximum depth of JSON from other users, because processing very deep objects would overflow the stack */
 const MAX_DEPTH = 30
 
 export function isWithinMaxDepth(value: unknown, remainingDepth = MAX_DEPTH): boolean {

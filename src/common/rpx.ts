@@ -11,7 +11,7 @@ export const toRem = (size: number) => `${+(size / 100).toFixed(4)}rem`
  */
 export const toCssSize = (size: number) => isTapSize(size) ? `max(${MIN_TAP_SIZE}, ${toRem(size)})` : toRem(size)
 
-/** Converted CSS sizes, because every row of a list converts the same ones */
+/** CSS sizes that were already converted. They are kept because every row of a list converts the same ones. */
 const cache = new Map<string, string>()
 
 /** Converts a CSS size such as "36rpx" or "100% 778rpx" to rem; "vw" is relative to the phone frame. */

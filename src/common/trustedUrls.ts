@@ -10,8 +10,8 @@ function originOf(address: string): string | undefined {
 }
 
 /**
- * Whether a URL belongs to our main server, which may receive the user's token. Compares parsed origins, because
- * another URL may begin alike.
+ * Whether a URL belongs to our main server, which may receive the user's token. Compares parsed origins, because the
+ * URL of another server may begin with the same characters.
  */
 export function isOurServer(address: string): boolean {
   const origin = originOf(address)

@@ -23,7 +23,7 @@ function createIceServers(): IceServer[] {
 
 export const siteinfo = {
   baseUrl: mainServerUrl,
-  /** Other servers whose pictures the app may load, separated by commas */
+  /** URLs of other servers whose pictures the app may load. In the environment variable, commas separate them. */
   fileHosts: (env.VITE_FILE_HOSTS || '').split(',').filter(Boolean),
   im_host: env.VITE_IM_HOST || `${mainServerUrl.replace(/^http/, 'ws')}/im`,
   livekit_host: env.VITE_LIVEKIT_HOST || '',

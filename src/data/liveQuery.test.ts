@@ -68,7 +68,7 @@ it('updates less often while hidden, and at once when shown again', async () => 
   back()
   await vi.waitUntil(() => data.value!.length === 1, { timeout: 500, interval: 5 })
 
-  // This page is transparent, so the one below stays visible.
+  // The page `user_notes` is transparent, so the page below it stays visible and must update at once.
   navigate('navigateTo', '/pages/member/user_notes')
   await join(2, '网球')
   await vi.waitUntil(() => data.value!.length === 2)

@@ -15,7 +15,7 @@ const HIDDEN_INTERVAL_MS = 1000
 /** What a list or page shows: a loading indicator, an error, a hint that there is nothing, or its data */
 export type LoadState = 'loading' | 'failed' | 'empty' | 'full'
 
-/** Reads data. `hasNewerChange` returns whether the tables have changed since, so that another read will follow. */
+/** Reads data. `hasNewerChange` returns whether the tables have changed meanwhile, so that another read will follow. */
 export type Query<T> = (db: Database, hasNewerChange: () => boolean) => Promise<T>
 
 export interface LiveQuery<T> {
@@ -93,7 +93,7 @@ export function watchQuery<T>(tables: readonly TableName[], read: Query<T>, inte
   }
   reload()
 
-  /** Set if the contacts were never loaded: then an empty list counts as loading, not as empty. */
+  /** Returns the state of the contacts if they were never loaded: an empty list then counts as loading or failed. */
   const unloadedContacts = () => Array.isArray(data.value) && includesContactTables(tables) ? missingContacts.value : undefined
 
   return {

@@ -17,7 +17,7 @@ import { ACTION } from '@/wire/packets'
 
 declare module '@/frame/appEvents' {
   interface AppEvents {
-    /** Pages must remove the moments of this user, because the signed-in user has blocked the author or was blocked. */
+    /** Lists must remove the posts of this author, whom the user has blocked or hidden, or who has blocked the user. */
     authorBlocked: number
   }
 }
@@ -83,7 +83,7 @@ function toMomentRow({ commentList: _, lng, lat, address, addressName, ...moment
   return { ...moment, metadata: JSON.stringify({ ...tryParseJson(moment.metadata), location }) }
 }
 
-/** The moments stored before a request to the server, and the ids of those missing in its response */
+/** The moments stored before a request to the server, and the ids of those that its response shows to be deleted */
 export interface PreviousMoments {
   stored: StoredMoment[]
   deleted: Id[]
@@ -143,7 +143,10 @@ export async function deleteMoment(id: Id, db = database()): Promise<void> {
   await remove(MomentTable, { id }, db)
 }
 
-/** Deletes all moments and comments of a blocked user from the database and removes the moments from open pages. */
+/**
+ * Deletes the moments and comments of an author whom the user has blocked, or who has blocked the user, and removes the
+ * author's posts from open lists.
+ */
 export async function deleteUserMomentsAndComments(uid: Id, db = database()): Promise<void> {
   await db.transaction(async (tx) => {
     await remove(MomentTable, { uid }, tx)
@@ -152,7 +155,7 @@ export async function deleteUserMomentsAndComments(uid: Id, db = database()): Pr
   emitAppEvent('authorBlocked', Number(uid))
 }
 
-/** Saves notices of new moments and comments. */
+/** Saves notices of events in the friend circle, such as new moments and deleted comments. */
 export async function insertMomentRecords(notices: (SocketPacket & { isMe?: number, uid?: Id })[], db = database()): Promise<void> {
   await insert(MomentRecordTable, notices, db)
 }

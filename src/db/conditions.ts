@@ -10,7 +10,7 @@ type Condition<T> = Comparable<T>
   | { not: Comparable<T> }
   | { below: Comparable<T> }
 
-/** Conditions for columns, joined with AND. A plain value must be equal. */
+/** Conditions for columns, joined with AND. A plain value is one that the column must equal. */
 export type Where<Table extends TableDefinition> = { [Name in keyof RowOf<Table>]?: Condition<RowOf<Table>[Name]> }
 
 export interface Clause {

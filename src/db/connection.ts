@@ -63,7 +63,7 @@ export function createDatabaseFromDriver(userId: number, driver: Driver): Databa
       await driver.commit()
     }
     catch (error) {
-      // This fails if SQLite has already rolled back, as it does when the disk is full.
+      // Rolling back fails if SQLite has already done so itself, for example because the disk is full.
       await driver.rollback().catch(() => {})
       throw error
     }

@@ -62,10 +62,10 @@ export const GroupTable = {
     notice: string,
     /** 1: the user is no longer a member, or the group was disbanded. */
     remove: integer,
-    /** 1: only the owner and managers can write. */
+    /** 1: only the group's owner and managers can write. */
     state: integer,
     createtime: integer,
-    /** 1: closed to new members */
+    /** 1: the group is closed to new members. */
     allowjoin: integer,
   },
 } as const
@@ -77,7 +77,7 @@ export const MemeberTable = {
     name: string,
     uid: requiredInteger,
     groupId: requiredInteger,
-    /** 0 member, 1 owner, 2 manager */
+    /** The role in the group: 0 member, 1 owner, 2 manager */
     type: integer,
     remove: requiredInteger,
     alias: string,

@@ -6,7 +6,7 @@ export interface Column {
   primaryKey?: boolean
   autoIncrement?: boolean
   unique?: boolean
-  /** The value for rows without one, also for those from before the column was added; otherwise -1 or '' */
+  /** The column's value in rows that don't set it or are older than the column; if missing, -1 or '' */
   default?: string | number
 }
 

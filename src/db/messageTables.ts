@@ -35,10 +35,10 @@ export const MessageTable = {
     /** The user's remark for the author, or in groups the author's name */
     alias: string,
     format: requiredInteger,
-    /** In groups, the group's id */
+    /** The author's id; in groups, the group's id */
     sender: requiredInteger,
     receiver: requiredInteger,
-    /** In groups, the author's id */
+    /** In groups, the author's id, because `sender` is the group */
     extra: integer,
     title: string,
     content: requiredString,
@@ -95,7 +95,7 @@ export const ReplyTable = {
     disturb: integer,
     /** 1: the friendship or membership has ended. */
     remove: integer,
-    /** JSON list of messages that mention the user; emptied when the user has seen them */
+    /** JSON list of the members who have mentioned the user; emptied when the user has seen the messages */
     symbols: string,
     /** In groups, 1: only the owner and managers can write. */
     state: integer,
@@ -116,7 +116,7 @@ export const ChatappendixTable = {
   columns: {
     id: localId,
     uuid: string,
-    /** Path of a local file to send, or URL of forwarded media */
+    /** Path of a message's file. The app adds no such rows: files to send are in `features/files/outbox.ts`. */
     content: string,
   },
 } as const

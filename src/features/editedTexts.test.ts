@@ -31,7 +31,7 @@ async function writer(number: number) {
   const [{ id: mine }] = await read('/moment/list/me/0')
   const [{ id: posted }] = (await read('/momentNew/meList?currentPage=1')).content
   await syncMoment(mine)
-  // Receives no packets, which would trigger requests and use up the simulated faults.
+  // Stops the app from receiving packets: they would trigger requests that use up the simulated faults.
   await app.stopMessaging()
 
   const forms: Record<string, [path: string, write: (text: string) => Promise<unknown>, list: () => Promise<unknown[]>]> = {

@@ -22,8 +22,8 @@ function ignoreDoubleTap(action: () => void): void {
 type JumpMethod = Exclude<Navigation, 'navigateBack'>
 
 /**
- * Opens a page. Without a URL, goes back, or from the last page to the chat tab. Ignores a second call within 100 ms,
- * so that a double tap opens only one page.
+ * Opens a page. Without a URL, goes back, or to the chat tab if there's no page to go back to. Ignores a second call
+ * within 100 ms, so that a double tap opens only one page.
  */
 export function jump_url(url = '', params: PageParams = {}, method: JumpMethod = 'navigateTo', handover?: unknown): void {
   ignoreDoubleTap(() => {

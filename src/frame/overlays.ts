@@ -85,7 +85,7 @@ export interface DialogOptions {
   cancelText?: string
   /** Makes the confirm button gold, because it leads to an offer for a membership. */
   gold?: boolean
-  /** Makes the confirm button red, because something is lost for good after confirming. */
+  /** Makes the confirm button red, because confirming deletes, discards or ends something. */
   danger?: boolean
   /**
    * Prevents the back key from cancelling the dialog, because its cancel button has consequences, such as signing out.

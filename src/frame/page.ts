@@ -76,9 +76,9 @@ export function usePage<Handover = unknown, Answer = unknown>() {
       page.backGuards.push(guard)
       onScopeDispose(() => page.backGuards.splice(page.backGuards.indexOf(guard), 1))
     },
-    /** Like `setTimeout`, but cleared when the page closes. */
+    /** Like `setTimeout`, but cleared when the calling component is unmounted. Returns the function that cancels it. */
     after,
-    /** Like `setInterval`, but cleared when the page closes. */
+    /** Like `setInterval`, but cleared when the calling component is unmounted. Returns the function that stops it. */
     every(ms: number, work: () => unknown) {
       const timer = setInterval(work, ms)
       onScopeDispose(() => clearInterval(timer))

@@ -22,8 +22,8 @@ const MIN_INTERVAL_MS = 10_000
 const TIMEOUT_MS = 5000
 
 /**
- * Undefined as long as all scripts could be loaded. Resolves when reloading the app would help: true if a new version
- * was released, false if the missing scripts are available again.
+ * Resolves when reloading the app would load the missing scripts: true if a new version was released, false if the
+ * scripts are available again. Undefined as long as no script was missing.
  */
 let available: Promise<boolean> | undefined
 
@@ -95,8 +95,8 @@ export function reloadWhenScriptsMissing(): void {
       hint_text('网络连接失败，请稍后重试')
     const hasNewVersion = await availability
     if (isStarting && !hasNewVersion && hasPageFailedToOpen()) {
-      // The user can retry that page, but other scripts may be missing, too, such as the messaging: reload when the
-      // user has left the page.
+      // The page that couldn't be loaded has a retry button, but other scripts may be missing, too, such as the
+      // messaging: reload when the user has left the page.
       await waitUntilBack()
       if (!isStarting)
         return

@@ -4,14 +4,14 @@ import { confirm, hint_text, withLoadingMask } from './overlays'
 import { usePage } from './page'
 import { createStillOnPageCheck } from './stillOnPageCheck'
 
-/** How long the success message is displayed before the page closes */
+/** Time for reading the success message, before the page closes or the button can be used again */
 const SUCCESS_DELAY_MS = 1500
 export const STORAGE_FULL_MESSAGE = '手机存储空间不足，请清理后重试'
 
 export interface SubmitOptions {
-  /** Shown instead of the server's reason if a request fails */
+  /** Message shown instead of the server's reason if a request fails */
   failure?: string
-  /** Shown after success */
+  /** Message shown after success */
   success?: string
   /**
    * Closes the page after success, or runs this function instead. If another page covers this one, waits until this one
@@ -56,16 +56,17 @@ export async function confirmAndRun(question: string, { failure, ...options }: D
 }
 
 /**
- * Creates a submit handler and `is_load`, which is true while it runs. Calls during that time are ignored, and errors
- * are shown. If `work` returns false because the user has cancelled, the page stays open without a success message.
+ * Creates a submit handler and `is_load`, which is true while it runs and usually for 1.5 seconds after success. Calls
+ * during that time are ignored, and errors are shown. If `work` returns false because the user has cancelled, the page
+ * stays open without a success message.
  */
 export function useSubmit<Given extends unknown[]>(work: (...given: Given) => unknown, { success = '', failure, close = false, isRepeatable = false }: SubmitOptions = {}) {
   const page = usePage()
   const is_load = ref(false)
 
   /**
-   * Closes the page if it should, then enables the button. If another page covers this one, the button stays disabled
-   * until this one can close, so that nothing is submitted twice.
+   * Closes the page if `close` is set, then enables the button. If another page covers this one, the button stays
+   * disabled until this one can close, so that nothing is submitted twice.
    */
   async function finish() {
     if (close && await page.waitUntilOnTop())

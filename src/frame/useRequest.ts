@@ -8,7 +8,7 @@ export type RequestState = 'loading' | 'failed'
 export interface RequestOptions<T> {
   /** The value if the page knows it already. Then nothing is requested until the page calls `reload`. */
   initial?: T
-  /** Set this if the page sends the first request itself, as with `onShow(reload)`. */
+  /** Whether the page sends the first request itself, as with `onShow(reload)` */
   isManual?: boolean
 }
 

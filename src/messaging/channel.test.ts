@@ -160,7 +160,7 @@ it('retries packets that the server refuses to confirm or that fail', async () =
   await upToDate(me, app)
   expect(await lines(app, 'chat', friend.id)).toEqual(['在吗'])
 
-  // Redelivered packets are older than what has arrived meanwhile.
+  // A redelivered packet must not overwrite a newer change that has arrived meanwhile.
   const { data: group } = await friend.phone.post('/group', { name: '读书会', idList: [me.id] })
   await upToDate(me, app)
   await me.phone.post('/dev/fault', { path: '/message/receive/1', mode: 'refuse', code: 500, message: '再等等' })
@@ -310,7 +310,7 @@ it('recognises own messages after a restart when packets arrived before the resp
   const { data: second } = await me.phone.post('/message/group', { groupId: group, content: '群里到了', format: 0, uuid: '群里到了' })
   app.kill()
   await friend.phone.post('/message/read', { uid: me.id, idList: [first] })
-  // More messages than one page of the group history
+  // More messages than fit on one page of the group history, so that the app must search further pages
   for (let count = 0; count < 25; count++)
     await friend.phone.post('/message/group', { groupId: group, content: '哈', format: 0 })
 
@@ -350,11 +350,11 @@ it('doesn\'t send a message that was deleted while offline', async () => {
   const { deleteMessagesLocally } = await import('@/features/chats/deleteAndRecall')
   await deleteMessagesLocally([(await app.getMsg({ id }))!], { type: 'chat', id: friend.id })
   await posted
-  // The simulated fault may not have been used up.
+  // The simulated fault may still be active and drop this request, so it is repeated.
   const arrived = async () => (await friend.phone.get(`/message/lookup/p2p?id=${me.id}`)).data
   await vi.waitFor(async () => expect(await arrived()).toEqual([]))
 
-  // Deleted while the app checks whether an earlier attempt has arrived
+  // The user deletes a message while the app checks whether an earlier attempt to send it has arrived.
   const failed = await app.insertMessage(await app.assembleMessage({ action: '0', sender: me.id, receiver: friend.id, extra: me.id, content: '又发错了', uuid: 'again', timestamp: Date.now(), fail: 1 }, 1))
   await me.phone.post('/dev/fault', { path: '/message/lookup/p2p', mode: 'slow', ms: 300 })
   const row = (await app.getMsg({ id: failed }))!
@@ -425,7 +425,7 @@ it('sends read receipts later when offline or when the app is killed', async () 
   await retryReadReceipts()
   expect(await asked()).toBe(before)
 
-  // The connection works; only the request gets lost.
+  // The connection works; only the request with the read receipt gets lost.
   await friend.phone.post('/message', { uid: me.id, content: '还在吗', format: 0 })
   await upToDate(me, again)
   await me.phone.post('/dev/fault', { path: '/message/read', mode: 'drop' })
@@ -563,7 +563,7 @@ it.each(['request', 'answer'])('keeps the latest group name when the %s for a ba
       await held
       return reply || fetchNow(address, options)
     }
-    // The confirmation of the second name reaches the server late.
+    // The confirmation of the second group name reaches the server late.
     if (isOfApp && address.includes('/message/receive/') && !address.includes('/all') && ++confirmed === 2) {
       arrives()
       await new Promise(resolve => setTimeout(resolve, 1000))
@@ -629,7 +629,7 @@ it('syncs groups that the user creates, renames and leaves on another device', a
   expect(await known()).toEqual([{ id: group, name: '读书会', remove: 0 }])
   expect(await chat(app, 'group', group)).toMatchObject({ name: '读书会', badge: 0, remove: 0 })
   expect(await app.db.all('SELECT uid, type FROM Members ORDER BY type')).toEqual([{ uid: friend.id, type: 0 }, { uid: me.id, type: 1 }])
-  // The account lists mention this group before its packet arrives.
+  // A new group may already be stored with the account's data before the packet about it arrives.
   await app.db.run(`INSERT INTO Groups (id, uid, name, disturb, remove, createtime) VALUES (?, ?, '', 0, 0, ?)`, [group + 1, me.id, Date.now()])
   await computer.post('/group', { name: '爬山队', idList: [friend.id] })
   await upToDate(me, app)
@@ -642,7 +642,7 @@ it('syncs groups that the user creates, renames and leaves on another device', a
   await upToDate(me, app)
   expect(await known()).toMatchObject([{ name: 'new' }])
 
-  // The only sign of the group was a message in it.
+  // The app learns of a group only from a message in it.
   await app.db.batch([{ sql: 'DELETE FROM Groups' }, { sql: 'DELETE FROM Replys' }])
   await computer.post('/message/group', { groupId: group, content: '大家好', format: 0 })
   await vi.waitFor(async () => expect(await known()).toEqual([{ id: group, name: 'new', remove: 0 }]))
@@ -703,7 +703,7 @@ it('restores chats, unread counts and own messages that a damaged database has l
   setItem(`${me.id}_FILES`, { aside: 1, lost: true })
 
   const { restoreMessagesAfterDataLoss } = await import('@/features/chats/restoreMessagesAfterDataLoss')
-  // The server time is known only to the second. Later messages arrive over the connection.
+  // Only messages older than the server time are restored. The app knows that time only to the second, so wait.
   await new Promise(resolve => setTimeout(resolve, 1500))
   await restoreMessagesAfterDataLoss()
   expect(await lines(app, 'chat', anna.id)).toEqual(['到了吗', '一', '二'])

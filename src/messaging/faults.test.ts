@@ -128,7 +128,7 @@ it(`loses and duplicates no messages despite random faults (FAULT_SEED=${seed})`
   for (const person of people) {
     await person.start()
     await vi.waitFor(() => person.app.catchUp())
-    // Notices from when the group was created
+    // Marks the notices about the new group as read, because the test doesn't count them.
     await person.read('group')
     person.seen.clear()
   }
@@ -174,7 +174,7 @@ it(`loses and duplicates no messages despite random faults (FAULT_SEED=${seed})`
     for (const person of people) {
       const written = (await person.history(kind)).filter(({ content }) => /^\d+$/.test(content))
       expect(written.map(({ content }) => content)).toEqual(truth.map(({ content }) => content))
-      // The owner's renames reach the other member.
+      // Each time the owner renames the group, the other member gets an unread notice.
       const notices = kind === 'group' && person.id === b.user.id ? renames - [...person.seen].filter(id => !ids.has(id)).length : 0
       const unread = notices + truth.filter(({ id, sender }) => sender !== person.id && !person.seen.has(id)).length
       expect(await person.badge(kind)).toBe(unread)

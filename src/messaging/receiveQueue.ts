@@ -9,7 +9,7 @@ import { findRecalls, isRecall, matchesRecall } from './handling/recalls'
 import { handleNewPackets, persistPackets, usesMessageQueue } from './handling/unhandled'
 import { eventQueue, hasSessionEnded, messageQueue } from './queues'
 
-/** Packets that are saved, confirmed and handled together */
+/** At most this many packets are saved, confirmed and handled together. */
 const BATCH_SIZE = 50
 const MAX_NEW_MESSAGE_AGE_MS = 60_000
 
@@ -64,7 +64,7 @@ async function handleNextBatch(queue: ReceiveQueue): Promise<void> {
   // Show no notifications for messages that have been recalled by now.
   const recalls = findRecalls([...confirmedPackets, ...queue.arrived])
   confirmedPackets.filter(packet => isRecall(packet) || (needsNotification(packet) && !matchesRecall(packet, recalls))).forEach(showOrRemoveNotification)
-  // An event may close a chat, so wait until the messages before it are stored.
+  // Events such as the end of a friendship open or close a chat: the messages before them must be stored first.
   if (queue === events)
     await messageQueue(async () => {})
   await handleNewPackets(confirmedPackets, queue.arrived)

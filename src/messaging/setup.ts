@@ -13,7 +13,7 @@ export { catchUp }
 const CATCH_UP_DELAY_MS = 500
 
 const logError = (error: unknown) => console.error('channel', error)
-/** A failed catch-up is harmless: the next one fetches the same packets. */
+/** Fetching missed packets may fail: the next attempt fetches the same ones. */
 const ignoreFailure = (error: unknown) => console.debug('catch up', error)
 
 export function startMessaging(): void {

@@ -36,7 +36,10 @@ const IMMEDIATE_HANDLERS: Record<Exclude<PacketDefinition['to'], 'chats' | 'even
   },
   payments: packet => featureHandlers.get_payment(packet),
 }
-/** Whether a packet invites to a call. It is confirmed only once answered, so that a restarted app rings again. */
+/**
+ * Whether a packet is an invitation to a call. It is confirmed only when the call no longer rings: until then, a
+ * restarted app must receive it again.
+ */
 const isCallInvitation = (kind?: PacketDefinition) => kind?.later === 'missedCall' || kind?.later === 'missedGroupCall'
 /** Whether a packet is a one-to-one call that has already ended. It is stored in the chat as a missed call. */
 const isMissedCall = ({ state }: SocketPacket, kind?: PacketDefinition) => kind?.later === 'missedCall' && sameId(state, 0)

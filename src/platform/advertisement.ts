@@ -19,7 +19,7 @@ export function registerRewardedAdProvider(service: RewardedAdProvider): void {
 
 export const getRewardedAdProvider = (): RewardedAdProvider | undefined => rewardedAdProvider
 
-/** Shows an ad in a row of a list. Returns a function that removes it. */
+/** Shows an ad of the slot `place` inside an element of a page. Returns a function that removes the ad. */
 export type FeedAdProvider = (element: HTMLElement, place: string) => () => void
 
 let feedAdProvider: FeedAdProvider | undefined

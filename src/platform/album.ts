@@ -40,8 +40,8 @@ const createSaver = (kind: keyof typeof EXTENSIONS) => async (address: string, n
     return offerDownload(address, name)
   const { Media } = await import('@capacitor-community/media')
   const files = await getFileCache()
-  // The album recognises the file type by the extension. Without one, the phone would load the whole file into memory,
-  // and the database would have to wait.
+  // The album plug-in can't save a file without an extension. It could also download the file itself, but would block
+  // the database meanwhile.
   const file = `${createRandomId()}.${/\.(\w{3,4})$/.exec(name)?.[1] ?? EXTENSIONS[kind]}`
   try {
     await downloadFile(file, address)

@@ -30,7 +30,7 @@ async function updateService(): Promise<void> {
     isRunning = false
     return
   }
-  // Android versions before 8 have no notification channels and reject this.
+  // Creating a notification channel fails on Android versions before 8, which have none.
   await ForegroundService.createNotificationChannel({ id: CHANNEL, name: '通话', importance: LOW_IMPORTANCE }).catch(() => {})
   await ForegroundService.startForegroundService({
     id: NOTIFICATION_ID,

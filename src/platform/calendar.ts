@@ -6,7 +6,7 @@ import { isNativeApp, platform } from './platform'
 export interface CalendarEvent {
   title: string
   description: string
-  /** The start time in milliseconds; so is `end` */
+  /** `start` and `end` are times in milliseconds since 1970. */
   start: number
   end: number
 }

@@ -4,7 +4,7 @@ import { MAX_PICTURE_PIXELS } from '@/wire/upload'
 import { readPictureSize } from './pictureSize'
 
 const MB = 1024 * 1024
-/** Pictures larger than this are compressed before they are uploaded. */
+/** The size above which a picture is compressed before it is uploaded */
 const MAX_PICTURE_MB = 0.3
 
 let worker: Worker | undefined

@@ -11,7 +11,7 @@ export interface FileDownloadOptions {
   signal?: AbortSignal
 }
 
-/** A download fails if no data arrives for this time. */
+/** How long a download waits for more data before it fails */
 const STALL_TIMEOUT_MS = 20_000
 const RANGE_NOT_SATISFIABLE = 416
 const FILE_MISSING_CODES = [404, 410]
@@ -58,7 +58,7 @@ export async function downloadFile(name: string, address: string, { progress, si
     storedBytes += chunk.size
   }
 
-  // Both signals below abort this controller, because older phones lack `AbortSignal.any`.
+  // One controller serves the caller's signal and the stall timeout, because older phones lack `AbortSignal.any`.
   const request = new AbortController()
   const abortRequest = () => request.abort()
 

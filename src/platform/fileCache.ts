@@ -102,7 +102,7 @@ async function toBase64(piece: Blob): Promise<string> {
 
 async function openPhoneCache(): Promise<FileCache> {
   const { Directory, Filesystem } = await import('@capacitor/filesystem')
-  // iPhone backups leave out this directory.
+  // Downloaded files are in a directory that iPhone backups leave out.
   const directory = Directory.LibraryNoCloud
   const locationOf = (name: string) => ({ path: `${FOLDER}/${name}`, directory })
   const partialFileOf = (name: string) => locationOf(`${name}.part`)

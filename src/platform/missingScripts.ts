@@ -2,7 +2,7 @@ import { isNativeApp } from './platform'
 
 declare global {
   interface Window {
-    /** `index.html` handles missing scripts until this is true; from then on, this module does. */
+    /** Set once this module handles missing scripts; until then, `index.html` does. */
     hasStarted?: boolean
   }
 }
@@ -86,8 +86,8 @@ let notifyListener = (_available: Promise<boolean>, _isByTap: boolean): unknown 
 
 /**
  * Calls the listener when a script couldn't be loaded, with a promise that resolves when reloading the page would help,
- * and whether the user has just tapped something. Importing the script again is useless, because Chromium remembers the
- * failure until the page is reloaded. Never happens in phone apps, which contain all scripts.
+ * and whether the user has just tapped something. Importing the script again is useless, because some browsers remember
+ * the failure until the page is reloaded. Never happens in phone apps, which contain all scripts.
  */
 export function onMissingScript(listener: typeof notifyListener): void {
   if (isNativeApp)

@@ -54,7 +54,7 @@ async function queryPhone(name: PermissionName, ask: boolean): Promise<Permissio
     const { result } = await (ask ? CapacitorCalendar.requestFullCalendarAccess() : CapacitorCalendar.checkPermission({ scope: CalendarPermissionScope.READ_CALENDAR }))
     return FROM_PLUGIN[result]
   }
-  // This is "overlay": the floating window asks for its permission itself when it opens.
+  // Only "overlay" remains. It counts as granted, because the app opens no window over other apps.
   return 'granted'
 }
 

@@ -31,7 +31,10 @@ describe('calendar', () => {
   const at = Date.UTC(2027, 0, 4, 12)
   const show = (start: number, title = '开播提醒'): CalendarEvent => ({ title, description: '', start, end: start })
 
-  /** Android accepts only whole numbers and counts reminders back from the start; iPhones count forward. */
+  /**
+   * A fake calendar. Android accepts only whole milliseconds and counts reminders back from the start of the event;
+   * iPhones count forward.
+   */
   function calendarOf(shell: Shell, { result = 'granted' } = {}) {
     const events = new Map<string, { start?: number, remindedAt: number }>()
     const whole = (time: number) => shell === 'ios' || Number.isInteger(time) ? time : undefined
@@ -79,7 +82,10 @@ describe('calendar', () => {
 describe('storage of an iPhone', () => {
   const AFTER_FIRST_UNLOCK = 3
 
-  /** The secure storage outlives the app. While the phone is locked, it returns nothing for protected keys, without an error. */
+  /**
+   * An iPhone's secure storage remains when the app is uninstalled. While the phone is locked, it returns nothing for
+   * protected keys, without an error.
+   */
   function iPhone() {
     const preferences = new Map<string, string>()
     const sealed = new Map<string, { value: string, access: number }>()
@@ -135,7 +141,7 @@ describe('storage of an iPhone', () => {
 })
 
 describe('album', () => {
-  /** Both plug-ins need real files with an extension: one crashes otherwise, the other loads the file into memory. */
+  /** The album plug-in saves only real files with an extension; without one, it can crash the app. */
   function albumOf(shell: Shell) {
     const files = new Set<string>()
     const saved: string[] = []
@@ -185,7 +191,10 @@ describe('album', () => {
 })
 
 describe('links', () => {
-  /** The launch link is delivered to the first listener, and the plug-in keeps returning it as long as the app runs. */
+  /**
+   * The link that started the app is delivered to the first listener. `getLaunchUrl` returns the latest link as long as
+   * the app runs, also after a reload.
+   */
   function launchedBy(url: string) {
     let untold: string | undefined = url
     let last = url
@@ -229,8 +238,8 @@ describe('links', () => {
 
 describe('icon of an iPhone', () => {
   /**
-   * Setting the badge asks only for the badge permission, after which no others can be requested. Clearing
-   * notifications also clears the badge.
+   * On iPhones, setting the badge asks for a permission that covers only badges, after which banners and sounds can't
+   * be requested. Clearing notifications also clears the badge.
    */
   function iPhone(display: 'prompt' | 'granted') {
     const phone = { asked: 0, number: 0 }
@@ -322,7 +331,7 @@ describe('calls on Android', () => {
 })
 
 describe('microphone', () => {
-  /** Android asks at most twice, and web views can't query the result. */
+  /** Phones ask for the microphone at most twice, and web views can't query the answer. */
   function phoneOf(answers: ('yes' | 'no')[]) {
     const phone = { asked: 0, granted: false }
     const getUserMedia = async () => {
@@ -344,7 +353,7 @@ describe('microphone', () => {
     startApp('android', {})
     const { getPermissionState, openMicrophoneOrCamera, requestPermission } = await import('./permissions')
     expect([await getPermissionState('microphone'), await requestPermission('microphone'), await getPermissionState('microphone')]).toEqual(['ask', 'granted', 'granted'])
-    // Revoked in the system's settings
+    // The user revokes the microphone permission in the system's settings.
     phone.granted = false
     await expect(openMicrophoneOrCamera({ audio: true })).rejects.toThrow()
     expect([await getPermissionState('microphone'), await requestPermission('microphone')]).toEqual(['ask', 'refused'])
@@ -378,7 +387,7 @@ describe('an iPhone', () => {
       'capacitor-native-settings': {
         AndroidSettings: {},
         IOSSettings: { App: 'app', LocationServices: 'locationServices' },
-        // Apps can't open the system's own settings pages.
+        // On iPhones, apps can open only their own page in the system's settings.
         NativeSettings: { open: async ({ optionIOS }: { optionIOS: string }) => seen.push(optionIOS === 'app' ? 'settings' : 'nothing') },
       },
     })

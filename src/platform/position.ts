@@ -25,8 +25,8 @@ async function locateByPhone() {
     return await (await import('@capacitor/geolocation')).Geolocation.getCurrentPosition(POSITION_OPTIONS)
   }
   catch (error) {
-    // On Android, the plug-in needs Google's services, which many phones lack. The web view finds the position without
-    // them.
+    // On Android, the plug-in needs location services that many phones in China lack. The web view finds the position
+    // without them.
     if (platform === 'ios' || NOT_ALLOWED.test((error as { code?: string }).code ?? ''))
       throw error
     return locateByBrowser()

@@ -1,7 +1,7 @@
 import { Device } from '@capacitor/device'
 import { isNativeApp } from './platform'
 
-/** Returns the id by which the push service knows this installation, or '' in browsers. */
+/** Returns the phone's own id, because the app has no push service yet; '' in browsers. */
 export async function getPushClientId(): Promise<string> {
   return isNativeApp ? (await Device.getId()).identifier : ''
 }

@@ -12,8 +12,8 @@ export async function setStatusBarTextColor(text: 'dark' | 'light'): Promise<voi
   if (!isNativeApp)
     return
   const { StatusBar, Style } = await import('@capacitor/status-bar')
-  // Up to Android 14, keep the status bar above the page: over it, it would hide content and prevent the keyboard from
-  // resizing the window. Later versions always place it over the page.
+  // Up to Android 14, the page begins below the status bar: a status bar that covers the page would hide content and
+  // prevent the keyboard from resizing the window. In later versions, it always covers the page.
   if (platform === 'android') {
     await StatusBar.setOverlaysWebView({ overlay: false })
     await StatusBar.setBackgroundColor({ color: BACKGROUNDS[text] })

@@ -1,13 +1,13 @@
 import { getPushClientId } from '@/platform/push'
 import { getItem, setItem } from '@/store/cache'
 
-/** The client id of all devices that have no push service, such as browsers */
+/** The client id of all browsers, and of phones that don't return their own id in time */
 const SHARED_CLIENT_ID = 'H5'
 const TIMEOUT_MS = 3000
 
 /**
- * Returns the id that the push service has given to this installation. Without a push service, or if it doesn't answer
- * in time, returns `SHARED_CLIENT_ID`, so that signing in isn't delayed.
+ * Returns the id by which the server knows this device. In browsers, or if a phone doesn't return its id in time,
+ * returns `SHARED_CLIENT_ID`, so that signing in isn't delayed.
  */
 export async function get_clientid(): Promise<string> {
   const savedId = getItem('clientid')

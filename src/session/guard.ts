@@ -17,7 +17,7 @@ const PUBLIC_ROUTES = new Set([
   '/pages/auth/uso_emergencial',
   '/pages/aliyun_web/aliyun_web',
   '/pages/auth/kvt_password',
-  // This page opens after a permission was refused, such as for choosing an avatar while registering.
+  // The page that opens after a permission was refused, such as for choosing an avatar while registering
   '/pages/welfare/permission_box',
 ])
 

@@ -1,8 +1,8 @@
 import { reactive, watch } from 'vue'
 
 /**
- * starting: the saved sign-in is being restored; ready: a user is signed in and the database is open; failed: the
- * database can't be opened; out: nobody is signed in
+ * `phase` is "starting" while the saved sign-in is being restored, "ready" when a user is signed in and the database is
+ * open, "failed" if the database can't be opened, and "out" if nobody is signed in.
  */
 export const sessionState = reactive({
   phase: 'starting' as 'starting' | 'ready' | 'failed' | 'out',

@@ -25,8 +25,8 @@ const wait = (ms: number) => new Promise<void>(resolve => setTimeout(resolve, ms
 
 /**
  * Finishes signing in after the server has accepted the user, by whatever method: opens the database, loads the
- * contacts and opens the chat tab. If a step fails, the user is signed out. If another user is signed in already,
- * switches accounts, and switches back if that fails.
+ * contacts and opens the chat tab. If the contacts can't be loaded, signs out again. If another user is signed in
+ * already, switches accounts, and switches back if that fails.
  */
 export async function login_call_back({ token, data: account }: SignInReply): Promise<void> {
   if (!token || !account?.id)
@@ -70,7 +70,7 @@ async function openAccount(token: string, account: CurrentUser, notice = '初始
     user.SET_USER(account)
     await openStore(account)
     await storeAccountDataIfMissing(account.id).catch(error => canWorkOffline(error, account) || cancelSignIn(error))
-    // Added to the saved accounts only now, so that the list for switching accounts doesn't offer a failed sign-in.
+    // Saves the account only now, so that the list for switching accounts doesn't offer one whose sign-in has failed.
     setUserAll({ ...account, token })
     sessionState.phase = 'ready'
     sessionServices.connect()
@@ -83,8 +83,8 @@ async function openAccount(token: string, account: CurrentUser, notice = '初始
 }
 
 /**
- * Loads missed messages, blocked users and the linked Quorvel account in the background. If a request fails, the pages
- * that need the data fetch it again.
+ * Loads missed messages, blocked users and the linked Quorvel account in the background. Failures are only logged,
+ * because the app fetches all of these again later.
  */
 function loadRemainingData(): void {
   const hideLoading = showLoadingMask('初始化离线消息')

@@ -152,7 +152,10 @@ async function deleteAccount(): Promise<void> {
   }
 }
 
-/** Deletes the user's account on the server, then signs out and deletes all data of the account on this device. */
+/**
+ * Deletes the user's account on the server, then signs out and deletes the account's data and all downloaded files on
+ * this device.
+ */
 export async function deleteAccountAndLocalData(): Promise<void> {
   const { id } = useUser().user!
   await runSignOut(async () => {

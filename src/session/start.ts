@@ -26,7 +26,7 @@ function explainError(error: unknown): string {
   return error instanceof DatabaseFull ? '手机存储空间不足，本地数据无法打开，请清理后重试。' : '本地数据暂时无法打开，请重试。'
 }
 
-/** If opening the database fails more often than this, the user is offered to rebuild it instead of trying again. */
+/** If opening the database fails more often than this, the app offers to rebuild it instead of trying again. */
 const MAX_ATTEMPTS = 2
 
 /**
@@ -74,8 +74,8 @@ let retryTimer: ReturnType<typeof setTimeout> | undefined
 let currentFetch: Promise<void> | undefined
 
 /**
- * Loads the contacts if this device doesn't have them, because the app was closed during the first sign-in. Retries
- * until they are stored; meanwhile the app shows that they are missing.
+ * Loads the contacts if this device doesn't have them, for example because the app was closed during the first sign-in
+ * or a damaged database was replaced. Retries until they are stored; meanwhile the app shows that they are missing.
  */
 function loadMissingContacts(quiet = true): Promise<void> {
   currentFetch ??= fetchContacts(quiet).finally(() => currentFetch = undefined)
@@ -90,7 +90,7 @@ async function fetchContacts(quiet: boolean): Promise<void> {
     return
   // For the retry button: waits until a background attempt has ended, then starts another one that shows its error.
   const missing = { db, fetch: () => (currentFetch ?? Promise.resolve()).then(() => loadMissingContacts(false)) }
-  // Attempts in the background keep the retry button visible instead of showing that the contacts are loading.
+  // Retries in the background keep the retry button visible instead of showing that the contacts are loading.
   missingContacts.value = { ...missing, isLoading: !quiet || !missingContacts.value }
   try {
     await storeAccountDataIfMissing(user.id, quiet)
@@ -103,7 +103,10 @@ async function fetchContacts(quiet: boolean): Promise<void> {
   }
 }
 
-/** Signs out on this device even if the server can't be reached, because the app is useless without its database. */
+/**
+ * Signs out on this device even if the server refuses to invalidate the token, because the app is useless without its
+ * database.
+ */
 async function forceSignOut(): Promise<void> {
   const { user } = useUser()
   try {

@@ -68,7 +68,7 @@ it('applies changes from other devices without undoing local ones', async () => 
       { type: 'group', sender: 1, disturb: 0, remove: 1 },
     ])
 
-    // The first response was sent before a remark was changed here.
+    // The first response lacks a remark that the user sets on this device meanwhile, so it must not be stored.
     vi.mocked(getData).mockImplementationOnce(async () => {
       await setUserAlias(2, '同桌')
       vi.mocked(getData).mockResolvedValue(reply({ friendList: [{ id: 2, name: '朋友2', alias: '同桌' }], bothList: [], contactList: [] }))

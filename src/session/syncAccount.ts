@@ -59,7 +59,7 @@ export function toastIfAccountDataRefused(error: unknown): void {
 }
 
 /**
- * Fetches the contacts, groups and avatars when the user asks for it, and replaces those on this device. Messages
+ * Fetches the contacts, groups and emoticons when the user asks for it, and updates those on this device. Messages
  * aren't touched.
  */
 export async function reloadAccountData(): Promise<void> {

@@ -36,7 +36,7 @@ export interface StoredValues {
   userRegister: Owned<MiniProgramUser>
   [avatarVersion: `avatar_${Id}` | `group_${Id}`]: number
   [filled: `${Id}_FILLED`]: boolean
-  /** The numbers of followed users and followers at the last count */
+  /** How many users this user follows and is followed by, as last fetched; available offline */
   [relations: `${Id}_RELATIONS`]: RelationCount
 }
 

@@ -5,7 +5,7 @@ import { classicSkin } from './skins'
 /** State that several features share. Change saved fields only through the functions that also save them. */
 export const useRoot = defineStore('root', {
   state: () => ({
-    /** Saved preferences */
+    /** The saved preferences: the text sizes, and whether teenager mode is on */
     page_font_size: 'page_font_size',
     title_font_size: 'title_font_size',
     content_font_size: 'content_font_size',

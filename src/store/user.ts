@@ -26,7 +26,7 @@ export const useUser = defineStore('user', {
     onLine: false as CallState,
     callId: NO_CALL as number | string,
     specia: {} as { type?: 'voice' | 'video', id?: number, show?: boolean },
-    /** Changed whenever the user's own avatar must be loaded again */
+    /** The time of the last `SET_ROUND` call or store reset. Nothing in the app uses this time. */
     roundNum: Date.now(),
     /** Whether the account is being switched, during which the welcome page appears only briefly */
     isChangeAccount: false,

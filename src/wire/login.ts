@@ -14,12 +14,12 @@ export interface DeviceFields {
 }
 
 export interface LoginFields {
-  /** What the user signs in with: a telephone number or an account name, either after an area code */
+  /** An area code, followed by the telephone number or account name with which the user signs in */
   telephone: string
   password: string
   code: string
   version: number
-  /** Identifies this installation of the app */
+  /** Identifies this installation of the app; "H5" on devices without a push service, such as browsers */
   cid: string
 }
 

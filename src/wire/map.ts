@@ -13,8 +13,8 @@ export const place = record({
 })
 export type Place = Infer<typeof place>
 
-/** A suggestion while the user types the name of a place. Without a location, it is only a search term. */
 const { name, address, location } = place.entries
+/** A suggestion while the user types the name of a place. Without a location, it is only a search term. */
 export const placeTip = record({ name, address, location })
 export type PlaceTip = Infer<typeof placeTip>
 

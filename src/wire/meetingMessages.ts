@@ -21,7 +21,7 @@ export type MeetingClientMessage
     | { say: 'beat' }
 
 export type MeetingServerMessage
-  /** The other participants at the moment of joining. Their devices then offer connections to the new one. */
+  /** Answers `enter` with the participants who are already in the meeting. Their devices then offer connections. */
   = | { hear: 'entered', people: { id: number, name: string }[] }
     | { hear: 'joined', id: number, name: string }
     | { hear: 'left', id: number }

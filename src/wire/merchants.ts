@@ -1,10 +1,10 @@
 import type { Infer } from '@/common/schema'
 import { flag, id, key, list, longText, name, number, oneOf, optional, record, text } from '@/common/schema'
 
-/** The states of a merchant: waiting for review, approved, refused, or closed by its owner */
+/** The states of a merchant: waiting for approval, approved, refused, or closed by its owner */
 export const STORE_STATE = { waiting: 0, joined: 1, refused: 2, cancelled: 3 } as const
 
-/** Whether a merchant is a private person or an enterprise. Only enterprises must upload a business licence. */
+/** Whether a merchant is a sole trader or an enterprise. Only enterprises must upload a business licence. */
 export const STORE_NATURE = { person: 0, enterprise: 1 } as const
 
 export const STORE_LIMITS = { name: 20, introduce: [30, 500], album: [3, 20], review: 500, media: 9 } as const
@@ -47,10 +47,10 @@ const MAX_LATITUDE = 85
 export const hasValidCoordinates = ({ lat, lng }: Record<'lat' | 'lng', number>): boolean =>
   Math.abs(lat) <= MAX_LATITUDE && Math.abs(lng) <= 180 && (lat !== 0 || lng !== 0)
 
-/** Pictures of the merchant's identity card and business licence, which only the owner and the reviewers can see */
+/** Pictures of the owner's identity card and the business licence, which customers can't see */
 const documents = { cardImgFront: text, cardImgReverse: text, businessLicense: text }
 
-/** A merchant as its owner sees it, with the documents and the result of the review */
+/** A merchant as its owner sees it, with the uploaded documents and whether the application was approved */
 export const storeApplication = record({
   ...publicFields,
   ...documents,

@@ -29,7 +29,7 @@ export const momentComment = record({
   content: optional(longText),
   /** The comment or reply that a reply answers; missing otherwise */
   parentId: optional(number),
-  /** Whether the comment was deleted. Its emptied entry is kept as long as it has replies. */
+  /** Whether the comment was deleted. A deleted comment with replies stays as an entry without text. */
   deleted: optional(flag),
   createTime: number,
 })

@@ -19,10 +19,9 @@ export interface PacketDefinition {
    */
   confirmedBy?: 'channel' | 'nobody'
   /**
-   * How the packet is handled if it arrives late, with the backlog. By default, messages and events are handled as
-   * usual, and all others are ignored. `over`: always ignored. `missedCall`: stored in the chat as a missed call.
-   * `missedGroupCall`: stored as a record of a missed call. `outcome`: stored if it contains a text about how the call
-   * ended.
+   * How a packet from the backlog is handled. By default, messages and events are handled as usual, and all others
+   * are ignored. `over`: always ignored. `missedCall`, `missedGroupCall`: the call still rings, or is stored as missed
+   * in the chat or the call history. `outcome`: stored if it contains a text about how the call ended.
    */
   later?: 'over' | 'missedCall' | 'missedGroupCall' | 'outcome'
 }
@@ -33,7 +32,7 @@ const table = {
   groupMessage: { action: '3', to: 'chats', chat: 'group' },
   robotMessage: { action: '4', to: 'chats', chat: 'group' },
   serviceNotice: { action: '5', to: 'chats', chat: 'service' },
-  /** Another user has liked, saved or commented on a post of the user, or follows the user. */
+  /** Another user follows the user, or has liked, saved or answered something that the user has posted. */
   interaction: { action: '6', to: 'chats', chat: 'interaction' },
 
   /** A friend has read messages from the user. */

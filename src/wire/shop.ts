@@ -183,7 +183,7 @@ export const goodsReview = record({
   addTime: text,
   commentRank: number,
   content: text,
-  /** URLs of the pictures in the review, separated by commas */
+  /** URLs of the pictures and videos in the review, separated by commas */
   picUrl: longText,
 })
 export type GoodsReview = Infer<typeof goodsReview>

@@ -4,7 +4,7 @@ import { amount, flag, id, key, list, number, oneOf, optional, record, text } fr
 /** Data of train searches, tickets and orders. All dates and times are in China time. */
 
 export const stationGroup = record({
-  /** The letter with which the names of these stations begin */
+  /** The first letter, in pinyin, of the cities that these stations belong to */
   name: text,
   stationCode: text,
   list: list(record({ cityName: text, stationName: key })),
@@ -17,7 +17,7 @@ export type StationGroup = Infer<typeof stationGroup>
 export type NearStation = Infer<typeof nearStation>
 export type TrainType = Infer<typeof trainType>
 
-/** The numbers of the seat types that the app treats specially; it shows all others only with name and price. */
+/** The numbers of seat types with special rules: passengers can choose their seat, or have none and stand (`none`). */
 export const SEAT_TYPE = { business: 1, first: 3, second: 4, none: 98 } as const
 
 /** The letters of the seats in a row, on both sides of the aisle, for seat types that let passengers choose a seat */
@@ -177,8 +177,8 @@ export const PASSENGER_TYPES = [ADULT, '儿童票', '学生票'] as const
  */
 export const UNPAID_ORDER_EXISTS = 902
 /**
- * The error code when a passenger's telephone number must be verified first, by a text message to 12306. The response
- * contains the text to send.
+ * The error code when a passenger's telephone number must be verified first, by a text message to the railway. The
+ * response contains the text to send.
  */
 export const SMS_VERIFICATION_REQUIRED = 901
 

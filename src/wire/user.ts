@@ -10,7 +10,7 @@ export const FOLLOWED = 0
 export const MUTUAL = 1
 export const NOT_FOLLOWED = 2
 
-/** A user in a list from which somebody can be chosen, with only id and name */
+/** A user with only id and name, as in the list of friends who may watch a broadcast */
 export const easyUser = record({ id, name })
 export type EasyUser = Infer<typeof easyUser>
 

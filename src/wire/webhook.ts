@@ -1,6 +1,6 @@
 import type { Id } from '@/common/ids'
 
-/** What a group robot's webhook receives when a member mentions the robot */
+/** A group message that mentions a robot, as it is sent to the robot's webhook */
 export interface RobotMention {
   /** The id of the message that mentions the robot */
   messageId: Id

@@ -3,12 +3,12 @@ import type { Id } from '@/common/ids'
 /** The names of the members of a group call or meeting, by user id */
 export type CallMemberMap = Record<string, string>
 
-/** Whether members are added to a group voice call ("10") or a group video call ("11") */
+/** Whether a group call is a voice call ("10") or a video call ("11") */
 export type CallCode = '10' | '11'
 
 /**
- * How long a call rings if it is neither answered nor cancelled. The caller gives up slightly earlier, but that message
- * may get lost.
+ * How long a call rings if it is neither answered nor cancelled. The caller's app cancels it slightly earlier, but the
+ * packet about that may get lost.
  */
 export const RINGING_MS = 65_000
 

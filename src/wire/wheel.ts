@@ -11,7 +11,8 @@ export const WHEEL_STAGE = { points: 0, ingots: 1, cards: 2 } as const
 export const WHEEL_STATE = { waiting: 0, running: 1, ended: 2 } as const
 
 /**
- * The state of one player's prize-wheel game: running, out of time, completed, or closed because no account is linked
+ * The state of one player's prize-wheel game: running, out of time, completed, or closed because the player has linked
+ * no account of the sister platform
  */
 export const PLAYER_STATE = { running: 0, late: 1, paid: 2, closed: 3 } as const
 

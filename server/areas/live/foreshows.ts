@@ -13,8 +13,8 @@ import { hasBlockBetween, nameOf } from '../../world/people'
 
 const hasNoMoreShows = (one: Readonly<Foreshow>) => findNextBroadcastStart(one, now()) === undefined
 /**
- * Whether an announced live show no longer counts and isn't listed for its anchor any more: from the end of its last
- * day.
+ * Whether an announced live show no longer counts towards its anchor's limit and isn't listed for the anchor any more:
+ * from the end of its last day.
  */
 const hasExpired = (one: Readonly<Foreshow>) => hasNoMoreShows(one) && startOfChinaDay(parseTime(one.expirationTime)) + DAY_MS <= now()
 

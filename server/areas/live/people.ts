@@ -59,7 +59,7 @@ function audienceRoutes(route: Routes): void {
     if (!Number.isSafeInteger(likes) || likes < 1 || likes > MAX_LIKES)
       throw new Refusal('点赞失败')
     const { giveNum } = broadcasts.change(broadcast.id, { giveNum: broadcast.giveNum + likes })
-    // Notifies the room only after this request has been answered.
+    // Notifies the room of the new likes only after this request has been answered.
     setImmediate(() => sendLivePacketToRoom(room, ACTION.liveLikes, room.anchor, { roomId: room.anchor, giveNum }))
   })
   route.get('/user/getImUserInfo', ({ actor, fields }): RoomUserCard => {
@@ -154,7 +154,7 @@ function moderationRoutes(route: Routes): void {
   })
 }
 
-/** For choosing who may see a private room, and for listing the followed anchors who are on air */
+/** Endpoints for choosing who may see a private room, and for listing the followed anchors who are on air */
 function viewerChoiceRoutes(route: Routes): void {
   const toEasyUser = (uid: number): EasyUser => ({ id: uid, name: nameOf(uid) })
   route.get('/imViewAuthority/getViewAuthorityList', ({ actor }): EasyUser[] => (lastChosenViewersOf(actor.id) ?? []).map(toEasyUser))

@@ -174,7 +174,7 @@ export function liveRoomRoutes(route: Routes) {
   route.get('/imRoomInfo/getRoomGiftTotal', (request): Infer<typeof roomGiftTotal> => ({ giftTotal: broadcastViewersOf(getOwnBroadcast(request).id).reduce((sum, { diamonds }) => sum + diamonds, 0) }))
   route.post('/imRoomInfo/leaveImRoom', ({ actor, fields }): AnchorEndData => {
     const broadcast = currentBroadcastOf(actor.id)
-    // A late request to end an earlier broadcast must not end this one.
+    // A late request to end an earlier broadcast must not end the current one.
     if (broadcast && (!fields.has('roomCode') || fields.text('roomCode') === broadcast.roomCode))
       endBroadcastAndPay(broadcast)
     return summarizeLastBroadcast(actor.id)

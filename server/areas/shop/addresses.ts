@@ -52,7 +52,7 @@ export function deliveryAddressesRoutes(route: Routes) {
   })
   route.post('/api/user/address/del', ({ actor, fields }) => {
     const id = fields.number('id')
-    // Deleting an address that no longer exists succeeds.
+    // Deleting an address again succeeds, because the first response may have been lost.
     if (addresses.get(id)?.uid === actor.id)
       addresses.remove(id)
   })

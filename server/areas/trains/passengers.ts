@@ -8,7 +8,7 @@ export function railAccountAndPassengerRoutes({ get, post }: Routes) {
     const trainAccount = railAccountOf(actor.id)
     return { flag: trainAccount !== undefined, trainAccount: trainAccount ?? '' }
   })
-  /** Links the user's account at the railway. Checks its password there, and doesn't store it. */
+  /** Links a railway account to the user. Accepts any password of at least six characters, and doesn't store it. */
   post('/qnlt/user/validateTrainAccount', ({ fields, actor }): void =>
     linkRailAccount(actor.id, decrypt(fields.text('trainAccount')), decrypt(fields.text('trainPassword'))))
 

@@ -73,7 +73,7 @@ it('verifies a new telephone by text message, and doesn\'t change verified names
   expect((await save(anna)).data).toBe(asked.data)
   await me.post('/dev/trains/sms', { code: asked.data })
   expect((await save(anna)).code).toBe(200)
-  // Repeated, as if the response was lost
+  // Saving the same passenger again succeeds, because the first response may have been lost.
   expect((await save(anna)).code).toBe(200)
   const { data: [known, ...others] } = await me.get<FrequentPassenger[]>('/qnlt/user/getFrequentPassengers')
   expect(others).toEqual([])
@@ -130,7 +130,7 @@ async function openPayment({ orderNo, customerOrderNo, totalAmount, changePay, c
   return () => info && handleIncomingPayment(new URLSearchParams(info).get('order')!)
 }
 
-/** All payments and refunds of a user, latest first */
+/** All payments and refunds of a user, oldest first */
 const moneyOf = (uid: number) => moneyLogOf(uid).map(({ type, sum }) => [type, Number(sum)])
 
 async function booked(wanted: object): Promise<TrainOrder> {
@@ -216,7 +216,7 @@ it('displays the train that is valid now, and rejects a change to a train that t
     return listed()
   }
   expect((await change(await fastTrain(), 0)).message).toBe('林夏已有该车次的车票，请选择其他车次')
-  // The other passenger still has a ticket for the old train, which leaves first.
+  // The order list shows the train that leaves first: the old one, for which the other passenger still has a ticket.
   expect(await changed(second, 0)).toBe(order.trainCode)
   expect(await changed(first, 1)).toBe(first.trainCode)
   const { trainChaOrder: [{ stopover }] } = await orderOf(order.orderNo)

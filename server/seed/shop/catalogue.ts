@@ -3,7 +3,7 @@ import type { GoodsKind } from '../../pictures/goods/goods'
 export interface ProductLine {
   kind: GoodsKind
   noun: string
-  /** Endings of product names; each one makes a product. */
+  /** Endings of product names. Each is used for one product. */
   features: string[]
   /** Lowest and highest price in yuan */
   cash: [number, number]

@@ -22,7 +22,7 @@ export interface Shop extends Stored {
 export interface Goods extends Stored {
   shopId: number
   name: string
-  /** An extra search word, for goods whose name doesn't contain it */
+  /** What the goods are, such as "户外背包". Searches find it, too. */
   kind: string
   pictures: string[]
   attributes: GoodsDetail['attrList']

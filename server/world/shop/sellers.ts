@@ -24,7 +24,10 @@ export const sellerApplicationsOf = sellerApplications.index(({ uid }) => uid)
 /** Users who may sell goods in their broadcasts. The id is the user's id. */
 export const liveSellers = defineCollection<Stored>('liveSellers')
 
-/** The goods that an anchor sells in broadcasts, in display order, each with its fixed number. The id is the anchor's user id. */
+/**
+ * The goods that an anchor sells in broadcasts, in display order, each with its fixed number. The id is the anchor's
+ * user id.
+ */
 export interface LiveShelf extends Stored {
   goods: { id: number, ranking: number }[]
   explaining?: number

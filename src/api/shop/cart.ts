@@ -28,8 +28,8 @@ export async function cartList(page: number, size: number, quiet = false) {
   return items
 }
 /**
- * Adds goods to the cart. If they are already there after a lost response, they may have been added before it, so the
- * user is asked: a retry might add them twice.
+ * Adds goods to the cart. If an earlier response got lost and the goods are in the cart, the user is asked whether to
+ * add them again, because the first attempt may have worked.
  */
 export const addToCart = (data: CartChoice) => shop({ url: '/api/cart/cart/addToCart', method: 'post', data, makes: {
   what: `cart ${data.productId}`,

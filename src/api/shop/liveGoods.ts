@@ -3,7 +3,7 @@ import { createShopPageSchema, liveGoodsPage, product } from '@/wire/shop'
 import { shop } from './client'
 import { toCountedPage, toShopPageParams } from './paging'
 
-/** How the products are sorted. 1: as arranged by the anchor, 2: by sales, 3: by conversion rate, 4: by popularity */
+/** How the products are sorted. 1: as in the anchor's list, 2: by sales, 3: by conversion rate, 4: by popularity */
 export type LiveGoodsSorting = 1 | 2 | 3 | 4
 
 /** Fetches the products that the user sells in broadcasts, and their total sales. */

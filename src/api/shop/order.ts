@@ -14,7 +14,7 @@ import { toCountedPage, toShopPageParams } from './paging'
 /** The tabs of the order list: 1 all, 2 unpaid, 3 to be shipped, 4 shipped, 5 received */
 export type OrderTab = 1 | 2 | 3 | 4 | 5
 
-/** The price shown to the buyer. If it has changed, the shop rejects the order instead of charging another one. */
+/** The price shown to the buyer. If it has changed, the shop rejects the order instead of charging the new price. */
 export interface DisplayedPrice {
   totalAmount: string
   scorePrice: string

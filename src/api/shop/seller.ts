@@ -24,7 +24,7 @@ export const applyShopAgreement = () => shop({ url: '/api/merchant/merchant/appl
 /** Fetches the user's application as a seller. If it was refused, the `message` of the response says why. */
 export const myApply = () => shop({ url: '/api/merchant/merchant/myApply', reads: sellerApplication, mayBeEmpty: true })
 export const enableLiveSelling = () => shop({ url: '/api/merchant/merchant/enableLiveSelling', method: 'post', data: { fansNumber: 100 } })
-/** Fetches the shop's record of the signed-in user. */
+/** Fetches the signed-in user's record from the shop server. */
 export const userDetail = () => shop({ url: '/api/user/user/detail', reads: shopUser })
 export const merchantApply = (data: SellerApplicationForm) => shop({ url: '/api/merchant/merchant/apply', method: 'post', data, isDone: async () => (await myApply()).data?.status === SELLER_APPLICATION_STATUS.waiting, makes: { what: 'seller application', firstVersionKept: FIRST_APPLICATION_KEPT } })
 export const applyDetail = (id: number) => shop({ url: '/api/merchant/merchant/applyDetail', params: { id }, reads: applicationDetail })

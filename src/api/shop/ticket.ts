@@ -1,7 +1,7 @@
 import { shopTicket } from '@/wire/shop'
 import { ajax, isRefusedWith, NOT_FOUND } from '../client'
 
-/** Tickets are renewed this long before they expire, so that none expires during a request. */
+/** Shop tickets are renewed this long before they expire, so that none expires during a request. */
 const RENEWAL_MARGIN_MS = 30_000
 
 interface CachedTicket {

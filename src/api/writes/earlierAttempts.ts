@@ -19,8 +19,8 @@ async function findExistingRecord<Result>({ server, findExisting, earlierAttempt
 }
 
 /**
- * What to do after earlier attempts: return the `result` of one that has worked, or send `write`. With a `question`, the
- * user chooses.
+ * What to do after earlier attempts: return the `result` of one that has worked, or send `write`. With a `question`,
+ * the user chooses.
  */
 export interface NextStep<Result> {
   question?: string

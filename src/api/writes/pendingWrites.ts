@@ -12,7 +12,9 @@ declare module '@/store/cache' {
   }
 }
 
-/** A request that creates, sends or pays something and has no response yet. Stored on phones: don't rename the fields. */
+/**
+ * A request that creates, sends or pays something and has no response yet. Stored on phones: don't rename the fields.
+ */
 export interface PendingWrite {
   /** What is written, such as "comment on post 7" */
   what: string
@@ -143,7 +145,7 @@ export interface ListedRecord {
   createTime?: TimeValue
 }
 
-/** Asked when a similar record exists, but may not come from the earlier attempt */
+/** Asked before sending a write again if an earlier attempt may have worked, but nothing proves it */
 export const MAYBE_DONE_QUESTION = '刚才那次可能已经成功，要再来一次吗？'
 
 export const FIRST_APPLICATION_KEPT = '刚才的申请已经提交，这次的修改没有保存'
@@ -154,15 +156,17 @@ export const FIRST_APPLICATION_KEPT = '刚才的申请已经提交，这次的�
  */
 export const confirmIfContentChanged = async ({ isSame }: EarlierAttempt) => isSame ? undefined : { question: MAYBE_DONE_QUESTION }
 
-/** Whether a record was created after the write was first sent. Some servers' records have no time; those never count. */
+/**
+ * Whether a record was created after the write was first sent. Some servers' records have no time; those never count.
+ */
 export const isAfterWrite = (time: TimeValue, { at }: PendingWrite): boolean => !!time && parseTime(time) > at - TIME_TOLERANCE_MS
 
 /** Whether a record with this text or price may have been created by the pending write */
 export const matchesSentText = (text: string, { mark }: PendingWrite): boolean => digestMark(text) === mark
 
 /**
- * Finds the record that an earlier attempt has created in a list of the user's own. One without a time may be older: it
- * never counts for a retry, and for other attempts the user is asked.
+ * Finds the record that an earlier attempt has created, in a list of the user's own records. A record without a time
+ * may be older: it never counts for a retry, and for other attempts the user is asked.
  */
 export const findRecordCreatedBy = <One extends ListedRecord>(ownRecords: One[] = [], write: PendingWrite & Partial<EarlierAttempt>): One | undefined =>
   ownRecords.find(({ text = '', createTime }) => matchesSentText(text, write) && isAfterWrite(createTime || (write.isRetry === false ? write.at : 0), write))

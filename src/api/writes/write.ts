@@ -24,8 +24,8 @@ export interface Write {
 export interface WriteOptions {
   makes?: string | Write
   /**
-   * For requests that set a state: returns whether it is set. If an earlier response got lost, the server may refuse the
-   * retry only because the first attempt has worked.
+   * For requests that set a state: returns whether it is set. If an earlier response got lost, the server may refuse
+   * the retry only because the first attempt has worked.
    */
   isDone?: () => Promise<boolean>
 }
@@ -52,9 +52,7 @@ export interface Attempt<Result> extends Pick<Write, 'findExisting' | 'firstVers
   newWrite: PendingWrite
   /** Earlier attempts without a response; those with equal content first */
   earlierAttempts: EarlierAttempt[]
-  /**
-   * Whether the request carries an idempotency key. One that only sets a state needs none: repeating it does no harm.
-   */
+  /** Whether the request carries an idempotency key. Requests that only set a state can be repeated without one. */
   hasKey: boolean
 }
 

@@ -10,7 +10,7 @@ const REFUSED = new Error('refused')
 const LOST = new Error('lost')
 const GONE = new Error('gone')
 
-/** A server that answers by hand: each request waits for its turn. */
+/** Creates a simulated server whose requests wait until the test answers them. */
 function createServer(owner?: number) {
   const requests: { key?: string, answer: (result: object | Error) => void }[] = []
   const server: ServerAdapter<object> = {

@@ -24,8 +24,8 @@ function describe({ makes, method, url, params }: WriteOptions & HttpRequest): W
 
 /**
  * Sends a request with `makes` or `isDone` so that it takes effect only once, even if responses get lost. Equal
- * requests in flight are merged. A retry uses the same idempotency key; if the content has changed, or the user may
- * have seen that the first attempt worked, the user is asked.
+ * requests in flight are merged, and a retry uses the same idempotency key. If an earlier attempt with other content or
+ * from another page has worked, the user is asked.
  */
 export async function writeOnce<Result extends object>(request: WriteOptions & HttpRequest, server: ServerAdapter<Result>): Promise<Result> {
   const { makes, isDone, params, data } = request

@@ -1,11 +1,11 @@
 export interface DonorGrade {
   /** The total of donations in yuan from which a user has this grade */
   min: number
-  /** The total from which a user has the next grade */
+  /** The total of donations in yuan from which a user has the next grade */
   max: number
   title: string
   icon: string
-  /** Width and height of the badge in rpx */
+  /** Width and height of the donor grade's badge in rpx */
   width: number
   height: number
 }

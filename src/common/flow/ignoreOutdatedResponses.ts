@@ -14,7 +14,7 @@ export function ignoreOutdatedResponses<Answer>(apply: (answer: Answer) => void)
     },
     /**
      * To be called when the data has changed: ignores the responses of all requests that are still running. Returns
-     * whether there were any, so that the caller can request again.
+     * whether the latest request is still running or has failed, so that the caller can request again.
      */
     invalidate(): boolean {
       const hadRunning = lastStarted > ignoredUpTo

@@ -23,7 +23,7 @@ export function splitByKeyword(text: string, keyword: string): HighlightedPiece[
   return pieces
 }
 
-/** How many characters an excerpt shows before the match; with more, small phones would cut off the match */
+/** About how many characters an excerpt shows before the match; with more, small phones would cut off the match */
 const CONTEXT_LENGTH = 6
 const MAX_LENGTH = 120
 

@@ -29,7 +29,7 @@ const SURNAMES: Record<string, string> = {
   晟: 'S',
 }
 
-/** The group for names that begin with neither a letter nor a Chinese character; listed last */
+/** The group for names that begin with neither a Latin letter nor a Chinese character; listed last */
 export const OTHER_NAMES = '#'
 
 export const nameCollator = new Intl.Collator('zh-CN-u-co-pinyin')

@@ -8,7 +8,7 @@ export function convertRepeatTime(days = ''): string {
   return text === MONDAY_FIRST ? EVERY_DAY : text
 }
 
-/** Returns the weekdays that a text such as "一三五" names, as a list that starts with Sunday. */
+/** Returns a list of the weekdays named in a text such as "一三五", sorted from Sunday to Saturday. */
 export function parseRepeatString(text = ''): string[] {
   return [...SUNDAY_FIRST].filter(day => text.includes(day))
 }

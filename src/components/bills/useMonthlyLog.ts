@@ -14,8 +14,8 @@ interface LogLine<Entry> {
 type LoadPage<Entry> = (query: BillQuery) => Promise<{ data: { content: LogMonth<Entry>[] } }>
 
 /**
- * Loads a transaction log page by page and groups it by month. `keyOf` identifies an entry; identical entries are all
- * shown. Changing the tab or month reloads the list and discards late responses.
+ * Loads a transaction log page by page and groups it by month. `keyOf` identifies an entry; identical entries on the
+ * same page are all shown. Changing the tab or month reloads the list and discards late responses.
  */
 export function useMonthlyLog<Entry extends object>(load: LoadPage<Entry>, keyOf: (entry: Entry) => string) {
   const tab = ref(0)

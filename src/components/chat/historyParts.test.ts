@@ -28,7 +28,7 @@ it('recognises a message after the server has given it another id and time', () 
   // The same `uuid`, but from another sender
   expect(ids(insertMessage(parts, row(9, 1300, { uuid: 'a', extra: 31 })))).toEqual([[7, 8, 9]])
 
-  // Displayed before it was stored, with a temporary id
+  // A message that was displayed before it was stored, with a temporary id
   const stored = insertMessage(insertMessage(parts, row(-90, 2000, { messageId: 90 })), row(9, 2000))
   expect(ids(stored)).toEqual([[7, 8, 9]])
 })

@@ -21,8 +21,8 @@ export const createHistoryPart = (rows: MessageWithFile[]): HistoryPart => ({ ke
 const isNotEmpty = ({ rows }: HistoryPart) => rows.length > 0
 
 /**
- * Changes the messages of the part that contains `row`. The other parts stay the same objects, so that Vue doesn't
- * render them again.
+ * Changes the messages of the part that contains `row`. The other parts stay the same objects, so that they aren't
+ * rendered again.
  */
 function updatePart(parts: HistoryPart[], row: MessageWithFile, rows: (currentRows: MessageWithFile[]) => MessageWithFile[]): HistoryPart[] {
   const key = messageKeyOf(row)

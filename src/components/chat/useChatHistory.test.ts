@@ -19,7 +19,7 @@ it('offers to send messages again that were interrupted when the app was closed,
   await history.loadOlder()
   expect(states()).toEqual(cutOff)
 
-  // One of them was sent again, which reloads the others too.
+  // One of the messages was sent again, which reloads the others, too.
   await history.refresh([1, 2, 3])
   expect(states()).toEqual(cutOff)
   await insert(MessageTable, [written(4), written(5)])

@@ -152,8 +152,8 @@ export function useChatHistory(peer: Id, action: Id) {
   }
 
   /**
-   * Replaces a message that is recalled while it's still being stored by a notice. For stored messages the database
-   * reports the change.
+   * Shows a notice instead of a message that is recalled while it's still being stored. For stored messages the
+   * database reports the change.
    */
   function showRecall({ messageId, action, sender }: Recall) {
     const row = parts.value.flatMap(({ rows }) => rows).find(one => one.id < 0 && one.messageId === messageId)
@@ -169,7 +169,7 @@ export function useChatHistory(peer: Id, action: Id) {
 
   /**
    * Displays the stored version of a message that the user has just written; only this can be quoted, deleted and
-   * recalled. Loads the newest messages first if the list doesn't contain them.
+   * recalled. If the newest messages aren't loaded, loads them, including this one.
    */
   async function showStoredMessage(id: number) {
     await loading

@@ -46,8 +46,8 @@ export function useScrollAnchor(scroller: Ref<HTMLElement | null>, content: Ref<
   }
 
   /**
-   * Restores the scroll position. Call after each change of the content, before it's painted. `isNewMessage` animates
-   * it.
+   * Restores the scroll position. Call after each change of the content, before it's painted. With `isNewMessage`, a
+   * list that is at its end slides up to the new message.
    */
   function restorePosition(isNewMessage = false) {
     const box = scroller.value

@@ -6,7 +6,7 @@ export const codeCooldowns = new Map<string, number>()
 
 /**
  * Returns the key for `codeCooldowns`. Codes for payments are limited per order and card, those for adding a card per
- * card number, all others per purpose and phone number.
+ * card and phone number, all others per purpose and phone number.
  */
 export const createCodeCooldownKey = (type: string, telephone: string, { mvrxOrderNo, cardId, cardNumber = '' }: Record<string, unknown>): string =>
   `${type} ${mvrxOrderNo === undefined ? `${telephone} ${cardNumber}` : `${mvrxOrderNo} ${cardId}`}`

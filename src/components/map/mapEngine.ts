@@ -1,6 +1,9 @@
 import type { Position } from '@/platform/position'
 
-/** What the app needs from a map, whichever implementation draws it. Positions use the Chinese coordinate system (GCJ-02). */
+/**
+ * What the app needs from a map, whichever implementation draws it. Positions use the Chinese coordinate system
+ * (GCJ-02).
+ */
 export interface MapEngine {
   view: () => MapPosition
   region: () => MapRegion

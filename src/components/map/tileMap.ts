@@ -8,7 +8,7 @@ import 'leaflet/dist/leaflet.css'
 /** The highest zoom level for which the server has tiles; beyond it they are enlarged. */
 const MAX_TILE_ZOOM = 18
 
-/** How long to keep a closed map: a little longer than a zoom animation */
+/** A closed map is removed only after this time, because a running zoom animation still needs it. */
 const ZOOM_DURATION_MS = 400
 
 const pointOf = ({ latitude, longitude }: Position): [number, number] => [latitude, longitude]

@@ -24,7 +24,7 @@ import TextMessage from './TextMessage.vue'
 import VideoMessage from './VideoMessage.vue'
 import VoiceMessage from './VoiceMessage.vue'
 
-/** The component for each kind of message. To add a kind, add its number to `wire/formats.ts` and its component here. */
+/** The component for each kind of message. `wire/formats.ts` lists what else a new kind needs. */
 const COMPONENTS: Partial<Record<FormatName, Component<MessageProps>>> = {
   text: TextMessage,
   picture: PictureMessage,

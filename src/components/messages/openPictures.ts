@@ -29,11 +29,15 @@ async function toViewedPicture(row: MessageRow): Promise<ViewedPicture> {
 type LoadMessages = () => Promise<MessageRow[]>
 const loadMessagesKey: InjectionKey<LoadMessages> = Symbol('pictures')
 
-/** Defines through which pictures the user can swipe after opening one on this page. Without it each picture opens alone. */
+/**
+ * Defines through which pictures the user can swipe after opening one on this page. Without it each picture opens
+ * alone.
+ */
 export const provideSwipeablePictures = (loadMessages: LoadMessages): void => provide(loadMessagesKey, loadMessages)
 
 /**
- * Returns a function that opens a message's picture full screen, with the page's `provideSwipeablePictures` around it.
+ * Returns a function that opens a message's picture full screen. From there the user can swipe to the pictures that the
+ * page has passed to `provideSwipeablePictures`.
  */
 export function usePictureOpener(): (row: MessageRow) => Promise<void> {
   const loadMessages = inject(loadMessagesKey, async () => [])

@@ -41,7 +41,7 @@ export function provideVoicePlayer(): ShallowRef<MessageRow | undefined> {
     clearCurrent()
   }
   usePage().onHide(stop)
-  // Stops when a call comes in: the other person would hear the message.
+  // Stops when a call comes in or the user calls somebody: the other person would hear the message.
   onAppEvent('callVideoPop', stop)
   onUnmounted(stop)
   watch(current, now => now || stop(), { flush: 'post' })

@@ -4,8 +4,8 @@ const CAMERA = 0
 const ALBUM = 1
 
 /**
- * Simulates a phone on which the camera permission was refused: the user chooses between camera and album, then cancels
- * everything else.
+ * Simulates a phone on which the camera permission was refused, and a user who picks one picture from the camera or the
+ * album (`way`). Returns how many pictures the app receives.
  */
 async function pickWithoutCamera(shell: 'android' | 'ios', way: number): Promise<number> {
   vi.resetModules()

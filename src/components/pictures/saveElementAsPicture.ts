@@ -2,7 +2,7 @@ import { PERMISSION_CARD_INDEX, withPermission } from '@/frame/above/permissions
 import { hint_text, withLoadingMask } from '@/frame/overlays'
 import { savePicture } from '@/platform/album'
 
-/** Lets the user see the system's saving animation before the message appears. */
+/** Delay of the message about the saved picture, so that the user sees the system's saving animation first */
 const MESSAGE_DELAY_MS = 1000
 
 /** Saves a picture, given as a data URL, to the album, and tells the user whether it worked. */

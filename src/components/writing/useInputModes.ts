@@ -35,7 +35,7 @@ export function useInputModes(field: Readonly<Ref<Field | null>>) {
   }
 
   function toggle(which: InputPanel) {
-    // After a double tap on "发送", the second tap would open the panel, whose button takes that place.
+    // After a double tap on "发送", the second tap would open the tool panel, whose button takes that place.
     if (which === 'tools' && performance.now() - sentAt < DOUBLE_TAP_MS)
       return
     if (which === 'faces')
@@ -49,8 +49,8 @@ export function useInputModes(field: Readonly<Ref<Field | null>>) {
   }
 
   /**
-   * After inserting an emoji, the panel stays open on phones. With a mouse the field gets the focus, because there is
-   * also a keyboard.
+   * Inserts an emoji and keeps the emoji panel open. With a mouse, the field also gets the focus, because there is a
+   * physical keyboard to go on typing.
    */
   function insertEmoji(code: string, event: MouseEvent) {
     field.value!.insert(code)

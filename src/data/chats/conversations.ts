@@ -72,7 +72,10 @@ export const PEER_TABLES = ['Replys', 'Users', 'Groups', 'Officials'] as const
 export const CHAT_TABLES = [...PEER_TABLES, 'Messages'] as const
 
 const SELECT_ONE = `${createChatQuery(allColumns)} WHERE Replys.type = ? AND Replys.sender = ?`
-/** The chat list shows only the beginning of texts. Other formats are JSON, which can't be parsed when cut off. */
+/**
+ * The chat list shows only the beginning of texts. Other formats are JSON, which can't be parsed when cut off, so only
+ * extremely long content is shortened.
+ */
 const LIST_SOURCES = { ...PEER_COLUMNS, content: 'substr(Messages.content, 1, iif(Messages.format = 0, 300, 20000))' }
 const SELECT_LIST = `${createChatQuery(LIST_COLUMNS, LIST_SOURCES)} ORDER BY Replys.top DESC, Replys.updatetime DESC`
 
@@ -131,7 +134,10 @@ export async function isReply(message: LatestMessage, db = database()): Promise<
   await db.transaction(tx => updateChatSummaries([message], tx))
 }
 
-/** Shows the user's new message in the chat list. An ended chat is reactivated only once the server has accepted the message. */
+/**
+ * Shows the user's new message in the chat list. An ended chat is reactivated only once the server has accepted the
+ * message.
+ */
 export async function updateChatWithOwnMessage(message: LatestMessage, db = database()): Promise<void> {
   if (!await updateChatLatestMessage(chatKeyOfMessage(message, db.userId), db))
     await isReply(message, db)
@@ -166,7 +172,10 @@ export async function setReplySymbols({ type, id }: ChatKey, db = database()): P
   await db.run(`UPDATE Replys SET symbols = '[]' WHERE type = ? AND sender = ? AND symbols NOT IN ('', '[]')`, [type, id])
 }
 
-/** Marks chats as ended at a server time, with the friendship or membership. Only later messages reactivate them. */
+/**
+ * Marks chats as ended, because the friendship or group membership ended at the given server time. Only later messages
+ * reactivate them.
+ */
 export async function setReplyRmove(where: Where<typeof ReplyTable>, timestamp: number, db = database()): Promise<void> {
   await update(ReplyTable, where, { remove: 1, timestamp }, db)
 }

@@ -23,7 +23,7 @@ const MAX_LENGTH = 300
 
 /**
  * Creates one line with the author's name and the message: its text, or a label such as "[图片]" for other formats. Used
- * for quotes and forwarded records; the chat list uses `lastMessage`.
+ * above the input field when replying, and for forwarded records; the chat list and sent replies use `lastMessage`.
  */
 export const createLineWithAuthor = (author: string, message: Content): TextPiece[] =>
   [{ kind: 'text', text: `${author}: ` }, ...splitByEmojisAndLinks(shortTextOf(message).slice(0, MAX_LENGTH).replace(/\s*\n\s*/g, ' '))]

@@ -41,7 +41,7 @@ it.each<[string, Row]>([
   ['小红评论了你', chat({ type: 'interaction', Messagesaction: '6', content: json({ type: 3, childType: 30, businessContent: json({ sendUserName: '小红' }) }) })],
   ['你领取了自己的红包, 你的红包已被领完', chat({ format: 63, content: json({ sendUId: ME, getUid: String(ME), isOver: 1 }) })],
   ['[1条]一篇好文', chat({ badge: 1, format: 6, content: json({ title: '一篇好文' }) })],
-  // Foreign texts aren't interpreted as markup, and unreadable contents cause no error.
+  // Texts from other users aren't interpreted as markup, and unreadable contents cause no error.
   ['同事：<b>{微笑}</b> {json} 好', chat({ content: '<b>{微笑}</b> {json}\n好' })],
   ['同事：[文件]', chat({ format: 4, content: '{"name":' })],
   ['同事：[暂不支持的消息]', chat({ format: 999, content: '{"a":1}' })],

@@ -11,7 +11,7 @@ export function clearRefWhenMessageRemoved<Held extends object>(selected: Shallo
     if (!current || !changed)
       return
     const { id, messageId } = rowOf(current)
-    // Uses the local id, because `messageId` changes on sending. Only a message being saved has none yet.
+    // Uses the local id, because `messageId` changes on sending. Only a message being saved has no local id yet.
     const stored = await getMsg(id > 0 ? { id } : { messageId })
     if (selected.value === current && !(stored && hasBubble(stored)))
       selected.value = undefined

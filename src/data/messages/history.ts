@@ -48,7 +48,7 @@ const combineClauses = (clauses: (Clause | false)[]): Clause => {
 
 const isGiven = (value: unknown) => value !== undefined && value !== ''
 
-/** Returns a page of a chat's messages; without a `limit`, all of them. Large chats take no longer. */
+/** Returns a page of a chat's messages, equally fast in large chats. Without a `limit`, returns all messages. */
 export async function GetMessageList(peer: Id, action: Id, query: MessageQuery = {}, db = database()): Promise<MessagePage> {
   const { before, after, limit, keyword, format, author, onlyText, condition, isSelective } = query
   const chat = createChatMessagesClause(createChatKey(peer, action), db.userId)
@@ -121,7 +121,10 @@ export function GetFileListByMessage(db = database()): Promise<MessageWithFile[]
   return findMessagesWhere({ format: FILE_FORMAT }, db)
 }
 
-/** The days with messages in a chat, newest first, such as "2024-05-01" in the device's time zone */
+/**
+ * Returns the days with messages in a chat, newest first, such as "2024-05-01" in the device's time zone. Notices and
+ * calls don't count.
+ */
 export async function GetMessageDate(peer: Id, action: Id, db = database()): Promise<string[]> {
   const { sql, values } = createChatMessagesClause(createChatKey(peer, action), db.userId)
   const days: string[] = []
@@ -138,7 +141,7 @@ export async function GetMessageDate(peer: Id, action: Id, db = database()): Pro
   }
 }
 
-/** Returns the first message in a chat since the beginning of the given day. */
+/** Returns the first message in a chat since the beginning of the given day. Notices and calls don't count. */
 export async function GetMessageDateID(peer: Id, action: Id, day: string, db = database()): Promise<MessageRow | undefined> {
   const { sql, values } = createChatMessagesClause(createChatKey(peer, action), db.userId)
   const [first] = await db.all<MessageRow>(

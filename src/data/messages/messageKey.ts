@@ -1,6 +1,9 @@
 import type { MessageRow } from '../types'
 
-/** Stays the same when a message gets its server id. Includes the author, because others may use the same `uuid`. */
+/**
+ * Identifies a message, and stays the same when the message gets its server id. Includes the author, because others may
+ * use the same `uuid`.
+ */
 export type MessageKey = string | number
 export const messageKeyOf = ({ uuid, sender, extra, messageId }: Pick<MessageRow, 'uuid' | 'sender' | 'extra' | 'messageId'>): MessageKey =>
   uuid ? `${sender} ${extra} ${uuid}` : messageId

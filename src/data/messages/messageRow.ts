@@ -108,7 +108,7 @@ function toRow({ packet, type, title }: Draft, { name, alias }: AuthorNames): Ne
   }
 }
 
-/** Creates the rows of received messages without saving them. Loads all authors and quoted messages together. */
+/** Creates the rows of messages from their packets, without saving them. Loads all authors and quotes together. */
 export async function createMessageRows(packets: SocketPacket[], outgoing: Outgoing = 0, db = database()): Promise<NewMessage[]> {
   const drafts = packets.map(packet => createDraft(normaliseOwnMessage(packet, db.userId)))
   const [authorOf, quoted] = await Promise.all([readAuthors(drafts, outgoing, db), readQuoted(drafts, db)])

@@ -138,7 +138,7 @@ async function deleteOldGroupMessages(days: number, where: Where<typeof MessageT
 
 export const clearMessages = (db = database()): Promise<void> => deleteOldGroupMessages(GROUP_MESSAGES_DAYS, {}, db)
 
-/** Deletes notices about members who have joined or left a group after ten days. */
+/** Deletes notices about members who have joined or left a group, once the notices are ten days old. */
 export const clearaction = (db = database()): Promise<void> =>
   deleteOldGroupMessages(GROUP_NOTICES_DAYS, { action: { in: [ACTION.memberLeft, ACTION.membersJoined, ACTION.membersRemoved] } }, db)
 

@@ -67,7 +67,7 @@ export async function deferEarlyReceiptsDuring<T>(work: () => Promise<T>): Promi
 /** Applies a read receipt. Throws afterwards if a message may not have its id yet, so that the receipt is retried. */
 export async function applyReceiptOrThrow(messageIds: Id[], { type, id }: ChatKey, apply: () => Promise<void>, db = database()): Promise<void> {
   const ownCondition = type === 'group' ? 'sender = ? AND extra = ?' : 'receiver = ? AND sender = ?'
-  // Checked before applying the receipt: a message that gets its id in between would be missed otherwise.
+  // Looks for messages without a server id before applying the receipt, because one may get its id in between.
   const [{ early }] = await db.all<{ early: number }>(
     `SELECT (SELECT count(*) FROM Messages WHERE messageId ${IN_LIST}) < ?
       AND (? OR EXISTS (SELECT 1 FROM Messages WHERE unread = 1 AND type = ? AND ${ownCondition} AND (loading = 1 OR fail = 1))) AS early`,

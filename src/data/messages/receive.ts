@@ -79,8 +79,8 @@ function chatsOf(rows: NewMessage[], me: number): ChatKey[] {
 }
 
 /**
- * Saves received messages and notices of any chats; updates the chat list and open pages after each batch. Messages in
- * `recalls` are never shown. Redelivered messages are ignored, so that they stay read or recalled.
+ * Saves received messages and notices of any chats; updates the chat list and open pages after each batch. Saves the
+ * messages named in `recalls` as recalled. Redelivered messages are ignored, so that they stay read or recalled.
  */
 export async function storeMessages(packets: SocketPacket[], db = database(), recalls: Recall[] = []): Promise<void> {
   for (let start = 0; start < packets.length; start += BATCH_SIZE) {

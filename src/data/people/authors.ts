@@ -38,7 +38,10 @@ export function isOwnMessage(row: AuthorFields): boolean {
 /** Whether a message exists only on this device, because it wasn't sent or is a local record, for example of a call */
 export const isLocalOnlyMessage = (row: MessageRow): boolean => row.isLocal === 1 || (isOwnMessage(row) && (row.loading === 1 || row.fail > 0))
 
-/** Returns the author's name as the user knows it: remark, nickname in the group or current name; '' for strangers. */
+/**
+ * Returns the author's name as the user knows it: remark, nickname in the group or current name; '' for strangers,
+ * robots and official accounts.
+ */
 export function findSavedAuthorName(row: AuthorFields, groupNames: Record<string, string> = {}): string {
   const { kind, id } = identifyMessageAuthor(row)
   const { aliasMap, names } = useUser()

@@ -11,7 +11,7 @@ import { ReplyTable } from '@/db/messageTables'
 import { insert, remove, select, selectFirst, update } from '@/db/queries'
 import { ALL_MUTED, MANAGER, OWNER } from '@/wire/group'
 
-/** Returns the user's groups. With a keyword, also finds groups that the user has left. */
+/** Returns the user's groups; with a keyword, all groups whose name contains it, even those that the user has left. */
 export function findGroups(keyword = '', db = database()): Promise<GroupRow[]> {
   return keyword ? db.all(`SELECT * FROM Groups WHERE name ${CONTAINS}`, [createLikePattern(keyword)]) : select(GroupTable, { remove: 0 }, db)
 }
@@ -80,7 +80,7 @@ export function replaceMembers(id: Id, members: MemberRecord[], db = database())
   })
 }
 
-/** Saves the first page of a group's members. Other stored members are deleted only if this page is complete. */
+/** Saves the first page of a group's members. Deletes other stored members only if this page contains all members. */
 async function storeFirstMembers(id: Id, { content, totalElements }: MemberPage, tx: Database): Promise<void> {
   if (totalElements === content.length)
     await replaceMembers(id, content, tx)
@@ -106,7 +106,7 @@ export async function deleteGroup(id: Id, db = database()): Promise<void> {
   await update(GroupTable, { id }, { remove: 1 }, db)
 }
 
-/** Saves a group that was fetched from the server and replaces the stored data. The mute setting stays. */
+/** Saves a group fetched from the server and replaces the stored data, except whether the user has muted the group. */
 export function saveFetchedGroup(group: GroupInfo, db = database()): Promise<void> {
   const { id, uid, name, notice = '', state = 0, allowjoin = 0 } = group
   return db.transaction(async (tx) => {
@@ -141,7 +141,7 @@ export async function setGroupDisabed(id: Id, state: 0 | 1, db = database()): Pr
   })
 }
 
-/** Sets whether a group accepts new members. Despite the name, 1 means no. */
+/** Sets whether a group accepts new members. Despite its name, `allowjoin` is 1 if the group doesn't. */
 export async function setGroupAllowjoin(id: Id, allowjoin: 0 | 1, db = database()): Promise<void> {
   await update(GroupTable, { id }, { allowjoin }, db)
 }

@@ -8,7 +8,7 @@ import { database } from '@/db/currentDatabase'
 import { DisturbTable } from '@/db/messageTables'
 import { insert, remove, select, selectFirst, update } from '@/db/queries'
 
-/** The `type` of official accounts in `Disturbs` */
+/** The `type` of official accounts in `Disturbs`, the table of muted chats */
 const MUTED_OFFICIAL = 4
 
 export function findOfficial(id: Id, db = database()): Promise<OfficialRow | undefined> {

@@ -22,7 +22,7 @@ export async function findUser(id: Id, db = database()): Promise<Contact | undef
   return person
 }
 
-/** Friends and colleagues, or the users with the given ids. With a keyword, only those whose name or remark contains it. */
+/** Friends and colleagues, or the users with these ids. With a keyword, only those whose name or remark contains it. */
 export function findFriends(keyword = '', ids?: Id[], db = database()): Promise<Contact[]> {
   const userClause = ids ? `Users.id ${IN_LIST}` : 'Users.remove = ?'
   const keywordClause = keyword ? ` AND (Users.name ${CONTAINS} OR Users.alias ${CONTAINS})` : ''
@@ -70,7 +70,7 @@ export async function insertFriend(user: UserRecord, db = database()): Promise<v
   })
 }
 
-/** Removes a friend and the friend's moments from the database. A colleague stays in the contacts. */
+/** Ends a friendship in the database and deletes the friend's moments. A colleague stays in the contacts. */
 export async function deleteFriend(id: Id, db = database()): Promise<void> {
   await db.transaction(async (tx) => {
     await remove(MomentTable, { uid: id }, tx)

@@ -37,5 +37,5 @@ export function createQueryWords(keyword: string): string {
   return letters.length === 1 ? letters[0] : [...new Set(letters.slice(1).map((code, index) => letters[index] + code))].join(' ')
 }
 
-/** Whether the index alone proves that a text contains the keyword: only if that has at most two characters */
+/** Whether the index alone proves that a text contains a keyword: one of at most two characters, without spaces */
 export const isIndexSufficient = (keyword: string): boolean => !/\s/.test(keyword) && [...keyword].length <= 2

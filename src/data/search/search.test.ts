@@ -27,7 +27,7 @@ async function indexAll() {
 
 const found = async (keyword: string) => (await searchInChat(PEER, 0, keyword)).data.map(({ content }) => content)
 
-/** Checks the search with half of the messages indexed and half not. */
+/** Checks the search first with half of the messages indexed, then with all. */
 async function inHalves(texts: string[], check: () => Promise<void>) {
   const half = texts.length >> 1
   await store(...texts.slice(0, half).map(text => message(text)))

@@ -10,15 +10,15 @@ export const IS_SEARCHABLE = `format = ${FORMAT.text} AND type <> 'interaction' 
 export const PEER_OF_MESSAGE = `CASE WHEN type <> 'group' AND sender = ? THEN receiver ELSE sender END`
 
 /**
- * `MessageWords` is the full-text index, `SearchedMessages` has the chat of each indexed message. Triggers remove
- * deleted and recalled messages from the second table, which excludes them from searches.
+ * `MessageWords` is the full-text index, `SearchedMessages` has the chat of each indexed message. Triggers exclude
+ * deleted and recalled messages from searches: they delete the row in the second table, or clear its `type`.
  */
 const TABLES = [
   `CREATE VIRTUAL TABLE IF NOT EXISTS MessageWords USING fts5(words, content='', detail=none, columnsize=0, tokenize='ascii')`,
   'CREATE TABLE IF NOT EXISTS SearchedMessages (id INTEGER PRIMARY KEY, type TEXT, peer INTEGER)',
   `CREATE TRIGGER IF NOT EXISTS searched_deleted AFTER DELETE ON Messages BEGIN
     DELETE FROM SearchedMessages WHERE id = old.id; END`,
-  // Keeps the row, because indexing continues after the highest id and could add the message again.
+  // Keeps a changed message's row, because indexing continues after the highest id and could add the message again.
   `CREATE TRIGGER IF NOT EXISTS searched_changed AFTER UPDATE OF content ON Messages WHEN old.content <> new.content BEGIN
     UPDATE SearchedMessages SET type = NULL WHERE id = old.id; END`,
 ]

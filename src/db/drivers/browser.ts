@@ -46,7 +46,7 @@ export async function deleteDatabaseFile(userId: number, fileIndex = 0): Promise
  * can't be loaded. With `firstPage`, reads a damaged file by replacing its beginning.
  */
 export async function openDatabaseFile(userId: number, fileIndex = 0, firstPage?: string): Promise<Database> {
-  // The server can't restore all messages, so the browser mustn't delete the file when space runs low.
+  // The server can't restore all messages, so the browser mustn't delete the database when space runs low.
   navigator.storage?.persist?.().catch(() => {})
   const worker = getUnusedDatabaseWorker()
   const callWorker = createWorkerClient(worker)

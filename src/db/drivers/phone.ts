@@ -5,7 +5,7 @@ import { fileNameOf } from '../database'
 
 const connections = new SQLiteConnection(CapacitorSQLite)
 
-/** Passes each row separately, because the plug-in would write grouped rows into the SQL text instead of binding them. */
+/** Passes each row separately: the plug-in would write grouped rows into the SQL text instead of binding them. */
 const toSingleStatements = ({ sql, values = [], rows = [values] }: Statement) => rows.map(row => ({ statement: sql, values: row }))
 
 const databaseNameOf = (userId: number, fileIndex: number) => `xxx_${fileNameOf(userId, fileIndex)}`
@@ -27,7 +27,7 @@ async function connect(name: string) {
   }
 }
 
-/** Deletes a database file, which must be closed, although the plug-in has to open it for that. */
+/** Deletes a database file that isn't open. Opens it first, because the plug-in can only delete open ones. */
 export async function deleteDatabaseFile(userId: number, fileIndex = 0): Promise<void> {
   const name = databaseNameOf(userId, fileIndex)
   const file = await connect(name)

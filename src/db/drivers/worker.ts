@@ -68,7 +68,7 @@ async function openPool(fileName: string) {
   const options = {
     name: `user-${fileName}`,
     directory: `/databases/${fileName}`,
-    // Otherwise the library would delete a file that it can't open.
+    // Without this option, the SQLite library would delete a database that it can't open.
     preserveOnInitFailure: true,
     forceReinitIfPreviouslyFailed: true,
   }

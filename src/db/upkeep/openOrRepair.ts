@@ -33,7 +33,7 @@ interface OpenedFile {
 /** If this many files in a row seem damaged, the device itself can't read: give up instead of replacing more. */
 const MAX_ATTEMPTS = 3
 
-/** Opens the file with this index and updates its tables. If it is damaged, tries the next index. */
+/** Opens a user's database file by its number and updates its tables. If it is damaged, tries the next number. */
 async function openIntact(userId: number, fileIndex: number, open: OpenDatabase, tries = 1): Promise<OpenedFile> {
   let database: Database | undefined
   try {

@@ -20,7 +20,7 @@ it('migrates existing files to the current tables without losing data', async ()
   const before = await rowsOf(db)
   expect(await prepareTables(db)).toBe(false)
   expect(await prepareTables(fresh)).toBe(true)
-  // This fails when a table was changed without a migration.
+  // This check fails if a table was changed without a migration, which existing database files need.
   expect(await tablesOf(db)).toEqual(await tablesOf(fresh))
   const after = await rowsOf(db)
   before.forEach((rows, table) => expect(after[table]).toMatchObject(rows))

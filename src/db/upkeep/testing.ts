@@ -2,7 +2,7 @@ import type { Database } from '../database'
 import { readFileSync } from 'node:fs'
 import { openMemoryDatabase } from '../drivers/memory'
 
-/** Creates a database file like the first published version of the app. */
+/** Creates an in-memory database with the tables and some data of the first published version of the app. */
 export async function createFirstVersionFile(userId: number): Promise<Database> {
   const db = await openMemoryDatabase(userId)
   const sql = readFileSync('src/db/upkeep/first.sql', 'utf8')

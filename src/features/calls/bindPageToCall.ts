@@ -7,8 +7,8 @@ import { currentCall } from './currentCall'
 
 /**
  * Connects a page with the current call, which it displays: the page closes when the call ends, and closing the page
- * ends the call. If the current call doesn't match `isMine`, the page closes at once. A new call with the same people
- * replaces the old one.
+ * ends the call. If the current call doesn't match `isMine`, the page closes at once. If another matching call replaces
+ * the current one, the page displays that call.
  */
 export function bindPageToCall<Kind extends Call>(isMine: (call: Call | undefined) => call is Kind): Readonly<ShallowRef<Kind | undefined>> {
   const page = usePage()

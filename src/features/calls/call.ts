@@ -46,12 +46,12 @@ const START_TIMEOUT_MS = 10_000
 const RETRY_DELAY_MS = 2000
 
 /**
- * The latest call for each `serverKey`. Once there is a newer call, the end of an earlier one is no longer sent again:
- * the server would end the newer call.
+ * The latest call by its `serverKey`, such as the other person's id. Once there is a newer call with the same key, the
+ * end of an earlier one is no longer sent again: the server would end the newer call.
  */
 const latestCalls = new Map<string, Call>()
 
-/** Only these fields of an ICE candidate are sent to the server. */
+/** Formats an ICE candidate as the server expects it: without the field `usernameFragment`. */
 const serializeCandidate = ({ candidate, sdpMLineIndex, sdpMid }: RTCIceCandidateInit) => JSON.stringify({ candidate, sdpMLineIndex, sdpMid })
 
 export function serializeSignal(signal: Signal): string {

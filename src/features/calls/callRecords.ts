@@ -26,11 +26,12 @@ import { isConfirmedCustomerService } from '../chats/customerService'
 import { handleRtcMessage } from './callResult'
 
 /**
- * Saves the outcome of a one-to-one call as a message in their chat. `peerName` titles the chat if the other person
- * isn't a contact.
+ * Saves the outcome of a one-to-one call as a message in the chat with the other person. `peerName` titles the chat if
+ * that person isn't a contact.
  */
 export async function saveCallInChat(end: CallEnd, peerName = '', db = database(), at = serverNow()): Promise<void> {
-  // The server may not have answered yet whether the peer is customer service: then the chat keeps what it says.
+  // If the server hasn't answered yet whether the peer is customer service, the title of the chat's latest message
+  // decides.
   const chat = peerName ? await GetCurrentReply(end.peerId, ACTION.message, db) : undefined
   const isService = isConfirmedCustomerService(Number(end.peerId)) || parseMessageTitleJson(chat?.title).userType === '1'
   const title = peerName && JSON.stringify({ name: peerName, userType: isService ? '1' : '3' })
@@ -106,7 +107,10 @@ interface PendingCallRecord {
   record: CallRecordContent
   /** When the call ended, in server time. Also identifies the record, so that saving it twice creates only one row. */
   at: number
-  /** The packet that announced the call. Marked as handled once the record is saved, so that the call doesn't count as missed. */
+  /**
+   * The packet that announced the call. Marked as handled once the record is saved, so that the call doesn't count as
+   * missed.
+   */
   invitation?: SocketPacket
 }
 
@@ -160,7 +164,10 @@ export async function flushPendingCallRecords(): Promise<void> {
   }
 }
 
-/** Returns the tag of a group call from `extra`, which is either the tag alone or JSON that also lists the sender's devices. */
+/**
+ * Returns the tag of a group call from a packet's `extra`, which is either the tag alone or JSON that also lists the
+ * sender's devices.
+ */
 export const extractGroupCallTag = ({ extra }: SocketPacket): string => tryParseJson<{ tag?: string }>(extra)?.tag ?? String(extra ?? '')
 
 const MISSED = 0

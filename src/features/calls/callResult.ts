@@ -13,9 +13,9 @@ const RESULTS = {
 
 export interface CallEnd {
   event: keyof typeof RESULTS
-  /** 0: caused by the user, 1: by the other person */
+  /** The side that the chat names as the cause of the call's end. 0: the user, 1: the other person */
   direction: 0 | 1
-  /** "voice" or "video" for the caller, "voiced" or "videod" for the person called */
+  /** The kind of call: "voice" or "video". For the person called, it may end in "d", such as "voiced". */
   type: string
   /** Duration of the conversation, such as "00:01:05" */
   callTime?: string

@@ -34,7 +34,7 @@ function updateIncomingCallPopup(call: Call): void {
 }
 
 /**
- * Makes this the current call until it ends: acquires the call slot, plays the ringtone, and shows the popup for an
+ * Makes a call the current one until it ends: acquires the call slot, plays the ringtone, and shows the popup for an
  * incoming one-to-one call.
  */
 export function setCurrentCall(call: Call): void {

@@ -114,7 +114,7 @@ export async function checkCall(packet: SocketPacket): Promise<void> {
   }
   if (!isNew(packet) || !(Number(packet.sender) > 0))
     return
-  // Enqueues the invitation as that of a missed call, which is recorded as a message in the chat.
+  // A one-to-one call that ended before its invitation arrived: handles it as a missed call, which the chat records.
   if (!isMissedInvitation(packet) && hasAlreadyEnded(packet) && !invitation.isGroupCall)
     return enqueuePacket({ ...packet, state: 0 })
   if (isMissedInvitation(packet) || hasAlreadyEnded(packet)) {

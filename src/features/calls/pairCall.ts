@@ -33,7 +33,7 @@ const RETRY_DELAY_MS = 2000
 /** A call between two people */
 export class PairCall extends Call {
   readonly peer: CallParticipant
-  /** Sent with each attempt, so that the server recognises a retry as the same call */
+  /** Sent with each attempt to start the call, so that the server recognises a retry as the same call */
   private readonly idempotencyKey = createRandomId()
   private acceptedAt = -Infinity
   private acceptedServerTime = -Infinity
@@ -96,7 +96,10 @@ export class PairCall extends Call {
     this.repeatAcceptance().catch(error => console.debug('accept', error))
   }
 
-  /** Repeats the acceptance until the caller connects: the server doesn't store it for callers who are offline at this moment. */
+  /**
+   * Repeats the acceptance until the caller connects: the server doesn't store it for callers who are offline at this
+   * moment.
+   */
   private async repeatAcceptance() {
     await waitForRetryDelayOrNetwork(RETRY_DELAY_MS)
     while (this.state.step === 'answering' && !this.peer.peer) {

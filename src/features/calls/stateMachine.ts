@@ -50,7 +50,7 @@ const NO_CONNECTION_POSSIBLE = '网络不佳，无法接通'
 export const OUTCOMES = {
   noDevice: { message: NO_DEVICE },
   cannotAnswer: { notify: 'reject', message: NO_DEVICE },
-  /** No message of its own: the failed request has already shown the server's. */
+  /** The server has refused the call, and the failed request has already shown the server's message. */
   requestRefused: {},
   /** No response came, but the other phones may ring all the same: cancels the invitation. */
   noResponse: { notify: 'cancel', message: NO_CONNECTION_POSSIBLE },
@@ -84,9 +84,15 @@ interface StepRules {
 const DEVICE_TIMEOUT_MS = 60_000
 const NO_ANSWER_TIMEOUT_MS = 61_000
 const CONNECT_TIMEOUT_MS = 20_000
-/** Longer than `CONNECT_TIMEOUT_MS`, the caller's limit, so that the caller gives up first and reports it. */
+/**
+ * How long the app waits for the connection after the user has answered. Longer than `CONNECT_TIMEOUT_MS`, the caller's
+ * limit, so that the caller gives up first and reports it.
+ */
 const ANSWER_TIMEOUT_MS = 25_000
-/** A browser detects a broken connection after about 5 s, which makes 20 s in total. */
+/**
+ * How long a broken connection may take to recover before the call ends. The browser detects the break only after about
+ * 5 s, which makes 20 s in total.
+ */
 const RECONNECT_TIMEOUT_MS = 15_000
 const ALONE_TIMEOUT_MS = 60_000
 

@@ -42,7 +42,7 @@ export interface FileContent {
   size: number
 }
 
-/** Result of the file picker: a file from an earlier message, which the server has already, or a new one from this device */
+/** Result of the file picker: a file from an earlier message, already on the server, or a new one from this device */
 export type ChosenFile = { type: 'fileHis' } & FileContent | { type: 'fileSend', file: File }
 
 interface Content {

@@ -85,8 +85,8 @@ async function ensureNotDeleted(row: PostedMessage, db: Database): Promise<void>
 }
 
 /**
- * Runs the upload of a message's files. Aborts it when the user deletes the message or signs out, so that the next
- * message needn't wait.
+ * Runs the upload of a message's files. Aborts it when the user deletes the message, so that the next message needn't
+ * wait.
  */
 async function abortWhenDeleted<Answer>(row: PostedMessage, db: Database, work: (signal: AbortSignal) => Promise<Answer>): Promise<Answer> {
   const abortController = new AbortController()
@@ -161,8 +161,8 @@ async function markAsFailed(row: PostedMessage, error: unknown, db: Database): P
 
 let lastSentAt = 0
 /**
- * Returns the server's time of the message that the user sent last, before the database has stored it. 0 if none was
- * sent since the app's start.
+ * Returns the server's time of the message that the user sent last, even if the database hasn't stored it yet. 0 if
+ * none was sent since the app's start.
  */
 export const timeOfLastSentMessage = (): number => lastSentAt
 

@@ -6,7 +6,7 @@ import { usePostFeed } from './feeds'
 
 const posts = (page: number, count = 20) => Array.from({ length: count }, (_, at) => ({ id: page * 100 + at }) as DynamicPost)
 
-/** A server whose responses arrive when the test calls them */
+/** Creates a feed whose server sends each response only when the test calls `answer`. */
 function slowFeed() {
   const asked: number[] = []
   const answers: (() => void)[] = []

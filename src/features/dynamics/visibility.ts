@@ -4,7 +4,7 @@ import { POST_VISIBILITY } from '@/wire/dynamics'
 export interface PostVisibility {
   id: number
   title: string
-  /** Explains the title, in a second line below it */
+  /** Explains who can see the post, in a second line below the option's title */
   name: string
   /** For an option that needs chosen friends: the text displayed while none are chosen */
   hint?: string

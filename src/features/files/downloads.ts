@@ -25,7 +25,7 @@ const downloads = new Map<string, DownloadController>()
 
 function createDownloadController(key: string, address: string, size: number): DownloadController {
   let request: AbortController | undefined
-  /** The transfer that was paused last. It may still be writing, so the next one waits for it. */
+  /** The latest transfer. After a pause it may still be writing to the file, so the next one waits for it. */
   let previousRun: Promise<unknown> = Promise.resolve()
   const name = toLocalFileName(key)
 

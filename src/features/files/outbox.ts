@@ -9,7 +9,7 @@ import { createIndexedDb, outboxDbNameOf } from '@/platform/indexedDb'
 export interface OutgoingFile {
   name: string
   file: Blob
-  /** Whether it's a picture, which is compressed before uploading */
+  /** Whether the file is a picture, which is compressed before uploading */
   picture?: boolean
   /** Size and name of the thumbnail, which is created from this picture and uploaded with it */
   copy?: PictureSize & { name: string }

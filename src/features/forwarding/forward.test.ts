@@ -64,7 +64,7 @@ it('sends to each recipient once despite retries, skips former contacts, and rep
   const carl = await newDevice('卡尔', 13700009003, [anna.id])
   for (const { phone } of [bo, carl])
     await phone.request('DELETE', `/friend/blacklist/${anna.id}`)
-  // On a fast machine the first page was opened only just now, and the second would be taken for a double tap.
+  // On a fast machine, the first recipient picker opened only just now: opening another would pass for a double tap.
   await vi.waitFor(() => expect(isNavigationLocked.value).toBe(false))
   const refused = forward({ format: 0, content: '三' })
   tick({ type: 'chat', id: bo.id, name: '博文' })

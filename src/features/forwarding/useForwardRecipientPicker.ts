@@ -16,8 +16,8 @@ const createEmptyForwarding = (): Forwarding => ({
 
 /**
  * For the pages on which the user picks who receives a forwarded message: the recipients chosen so far, and the
- * function that sends. The pages share both, so the selection is kept from one to the next. Each page loads its own list
- * of possible recipients.
+ * function that sends. The pages share both, so the selection is kept from one to the next. Each page loads its own
+ * list of possible recipients.
  */
 export function useForwardRecipientPicker() {
   const page = usePage<Forwarding, boolean>()

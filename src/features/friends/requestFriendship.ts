@@ -12,7 +12,7 @@ declare module '@/frame/appEvents' {
 
 /** Sends a friend request. `byGroup`: to a member of a common group */
 export async function requestFriendship(form: FriendApplicationForm, byGroup: boolean): Promise<void> {
-  // If the other person has blocked the user, the request fails. Only with this setting does the app show why.
+  // If the other person has blocked the user, the request fails. The app shows why only if `isBlackTipShow` is set.
   setItem('isBlackTipShow', true)
   await (byGroup ? groupApply : applyFriend)(form)
   emitAppEvent('get_userInfo', Number(form.id))

@@ -45,7 +45,7 @@ function arrangeAvatars(members: number): AvatarTile[] {
 
 async function loadImage(address: string): Promise<HTMLImageElement> {
   const picture = new Image()
-  // Without this, the canvas couldn't be exported once a picture from another host is drawn on it.
+  // Without `crossOrigin`, the canvas couldn't be exported once a picture from another host is drawn on it.
   picture.crossOrigin = 'anonymous'
   picture.src = address
   await picture.decode()

@@ -8,7 +8,7 @@ import { hint_text } from '@/frame/overlays'
 import { downscalePicture } from '@/platform/compressPicture'
 import { MAX_AVATAR_PIXELS } from '@/wire/upload'
 
-/** Robots post messages of other programs into a group. Each change goes to the server first, then to the local database. */
+/** Robots post messages of other programs into a group. Changes go to the server first, then to the local database. */
 
 /** Loads the robots of a group and stores them. Returns undefined if the user isn't a member of the group. */
 export async function fetchAndStoreRobots(groupId: Id): Promise<RobotRecord[] | undefined> {

@@ -199,7 +199,7 @@ export function useRoomLifecycle(onEnd: (room: Room, end: RoomEnd) => boolean = 
     const opened = openRoom(id, entrance)
     roomPage.value = thisPage
     room.value = opened
-    // The same room must not be open on two pages.
+    // Only one page can show a live room: closes the page that showed one before.
     if (previousPage && previousPage !== thisPage)
       removePageFromStack(previousPage)
     stopWatching = watch(() => opened.state.phase, () => !isOpen(opened) && room.value === opened && onRoomEnded(opened))

@@ -6,18 +6,18 @@ import { toast } from '@/frame/overlays'
 import { applyBeautyFilter } from '@/platform/beautyFilter'
 import { canCaptureScreen } from '@/platform/mediaCapture'
 
-/** Strength of each smoothing style, by index, and of the whitening; levels go from 0 to 9 */
+/** Levels of the beauty filter, from 0 to 9: one for each style of smoothing the skin, and one for whitening it */
 export interface BeautyLevels {
   smooth: readonly [smooth: number, natural: number, third: number]
   white: number
 }
 
-/** 0: 360p, 1: 540p, 2: 720p */
+/** Resolution of the user's camera picture; 0: 360p, 1: 540p, 2: 720p */
 export type VideoQuality = 0 | 1 | 2
 
 /**
- * Camera, microphone and screen sharing of someone who broadcasts or is about to. A failed operation rejects and
- * changes nothing.
+ * Camera, microphone and screen sharing of a user in a live room, or of an anchor who prepares one. A failed operation
+ * rejects and changes nothing.
  */
 export interface RoomDevices {
   readonly media: Readonly<OwnMedia>

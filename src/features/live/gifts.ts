@@ -23,7 +23,7 @@ function setGiftAccount(account: GiftAccount): void {
 export async function buyDiamonds(recharge: DiamondPurchase) {
   const bought = await userRecharge(recharge, gifts.account?.integralBalance)
   setGiftAccount({ grade: 0, expNum: 0, nextExpNum: 0, ...gifts.account, ...bought.data })
-  // If this was a retry, the server may have repeated its response to the first attempt, with an outdated balance.
+  // If this purchase was a retry, the server may have repeated its first response, with an outdated balance.
   isBalanceUncertain = true
   loadGiftsAndAccount(true)
   return bought
@@ -77,7 +77,7 @@ export async function sendGiftAndUpdateBalance(price: number, sendGift: () => Pr
   appliedRequest = requestId
   setGiftAccount(account)
   if (wasDoubtful) {
-    // If this was a retry, the response may be that of the first attempt: loads the balance again.
+    // If this gift was a retry, the server may have repeated its first response: loads the balance again.
     isBalanceUncertain = true
     loadGiftsAndAccount(true)
   }

@@ -4,7 +4,7 @@ import type { AnchorEndData, AudiencePage, ImRoomInfo, ImUserInfo, RoomManager, 
 
 /** One message in a room's chat: text, danmaku, gift or notice */
 export interface RoomMessage {
-  /** Unique within a live session */
+  /** Identifies the message within a live session */
   key: number
   kind: 'chat' | 'danmaku' | 'gift' | 'notice'
   /** The sender's user id; missing for notices */
@@ -35,9 +35,9 @@ export interface RoomSeat {
   userId: number
   userName: string
   isSuper: boolean
-  /** Muted by the anchor or a manager */
+  /** Whether the anchor or a manager has muted the guest */
   isBanned: boolean
-  /** Muted for any reason */
+  /** Whether the guest is muted, by their own choice or by the anchor or a manager */
   isBanMute: boolean
 }
 
@@ -63,11 +63,11 @@ export interface RoomGuest {
 export type RoomEnd
   /** The user left, opened another room, or joined this room on another device. */
   = | { by: 'user' | 'elsewhere' }
-  /** The anchor has ended the room; `figures` are its statistics, if the server returned them. */
+  /** The anchor's own room has ended; `figures` are its statistics, if the server returned them. */
     | { by: 'anchor', figures?: AnchorEndData }
-  /** The anchor ended the room while the user was watching. */
+  /** The room ended while the user was watching. */
     | { by: 'dismissed' }
-  /** The room had ended before the user joined. */
+  /** The room had ended before the user joined, or rejoined after a lost connection. */
     | { by: 'over' }
   /**
    * 'kickedOut': removed from the room while in it; 'shielding': not admitted, because the anchor has banned the user
@@ -76,7 +76,7 @@ export type RoomEnd
     | { by: 'kickedOut' | 'shielding' }
   /** The room requires a password, which a separate page asks for. */
     | { by: 'password' }
-  /** The server refused entry, or the connection is lost for good. */
+  /** Joining the room failed for another reason, such as a lost connection. */
     | { by: 'failure' }
 
 export type OwnSeat = 'none' | 'applied' | 'taken'
@@ -103,9 +103,12 @@ export interface RoomState {
   isAnchorAway: boolean
   isAnchorMuted: boolean
 
-  /** Viewers in total (`seen`) and now (`total`), avatars for the top bar, likes, and for the anchor the diamonds received */
+  /**
+   * Viewers in total (`seen`) and now (`total`), avatars for the top bar, likes, and for the anchor the diamonds
+   * received
+   */
   figures: { seen: number, total: number, people: { uid: number, avatar: string }[], likes: number, diamonds: number }
-  /** Newest first; replaced as a whole once a second, at most `MAX_CHAT_LINES` long */
+  /** The room's chat, newest message first: at most `MAX_CHAT_LINES` long, updated once a second */
   lines: readonly RoomMessage[]
   entry?: EntryNotice
   canSendDanmaku: boolean
@@ -114,7 +117,7 @@ export interface RoomState {
   ownSeat: OwnSeat
   ownMicrophone: 'banned' | 'muted' | 'open'
   applications: readonly SeatApplication[]
-  /** Number of seat applications that the anchor hasn't opened yet */
+  /** Number of seat applications that the user, an anchor or manager, hasn't seen yet */
   newApplications: number
   invitation?: SeatInvitation
   /** User ids of the people speaking right now, including the anchor */

@@ -31,7 +31,7 @@ export interface BroadcastSettings {
 
 /**
  * Creates the functions with which one page starts a broadcast; the page itself then opens the room's page. A retry
- * after a lost response reuses the same room.
+ * reuses the uploaded cover and the id of the room's chat.
  */
 export function createBroadcastStarter(devices: LiveDevices) {
   let group = ''

@@ -3,20 +3,20 @@ import { toast } from '@/frame/overlays'
 import { NO_CALL, useUser } from '@/store/user'
 
 /**
- * Held by whatever transmits the user's voice: a call, a meeting or a seat in a live room. Only one can hold it, so
+ * The right to transmit the user's voice. Only one call, meeting, live broadcast or live seat can hold it at a time, so
  * that nothing said in a call is heard in a live room.
  */
 export interface CallSlot {
   markAnswered: () => void
-  /** Lets another call, meeting or live seat begin. Calling it again has no effect. */
+  /** Lets another call, meeting, live broadcast or live seat begin. A second `release` has no effect. */
   release: () => void
 }
 
 let currentSlot: CallSlot | undefined
 
 /**
- * Reserves the device for a call with `peer`; without `peer`, for a group call, a meeting or a live seat. Returns
- * undefined while something else holds the slot.
+ * Reserves the device for a call with `peer`; without `peer`, for a group call, a meeting, a live broadcast or a live
+ * seat. Returns undefined while something else holds the slot.
  */
 export function acquireCallSlot(peer: Id = NO_CALL): CallSlot | undefined {
   const user = useUser()
@@ -41,7 +41,10 @@ export function acquireCallSlot(peer: Id = NO_CALL): CallSlot | undefined {
   return slot
 }
 
-/** Returns whether the device is free for a call. If a call, meeting or live seat is in progress, shows a message. */
+/**
+ * Returns whether the device is free for a call. Shows a message during another call, a meeting, a live broadcast or a
+ * live seat.
+ */
 export function ensureNotInCall(): boolean {
   const { onLine } = useUser()
   if (onLine)

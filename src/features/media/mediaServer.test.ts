@@ -50,7 +50,7 @@ it('keeps the devices open when the connection ends, and publishes them again af
   const next = await join(own)
   await next.receives(true)
 
-  // Browsers fire this event when a phone number is tapped.
+  // Browsers also fire `beforeunload` when the user taps a phone number, which must not end the connection.
   page.dispatchEvent(new Event('beforeunload'))
   await next.receives(true)
   expect(next.connection.isOpen).toBe(true)

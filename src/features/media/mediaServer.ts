@@ -14,7 +14,7 @@ const { Microphone, Camera, ScreenShare } = Track.Source
 /** Sound, picture and device state received from another participant. Reactive: changes in place. */
 interface RemoteMedia {
   sound?: MediaStreamTrack
-  /** The track of the shared screen while there is one, otherwise the camera's */
+  /** The participant's video: the shared screen while there is one, otherwise the camera */
   picture?: DisplayableVideo
   devices?: DeviceState
   link: 'connected'
@@ -74,8 +74,8 @@ function publishDevices(room: Room, own: OwnMedia): () => void {
 
   /** Publishes the current track of a microphone, camera or screen, and unpublishes the one that it replaces. */
   async function update(kind: Track.Kind, track: MediaStreamTrack | undefined, source: Track.Source): Promise<void> {
-    // Publishes nothing without a connection, because the client library stops tracks that wait for it too long. The
-    // `Reconnected` event calls this again.
+    // Publishes nothing without a connection, because the client library stops tracks that wait for it too long. They
+    // are published on the event `Reconnected`.
     if (room.state !== ConnectionState.Connected)
       return
     const published = [...localParticipant.trackPublications.values()].find(publication => publication.kind === kind)
@@ -154,8 +154,8 @@ export async function joinMediaServer(token: string, listener: MediaServerListen
 
   room
     .on(RoomEvent.ParticipantConnected, updatePeople)
-    // A lost connection fires this for every participant, right before `Reconnecting`. Checked a moment later, they
-    // don't count as having left.
+    // A lost connection fires `ParticipantDisconnected` for everybody, right before `Reconnecting`. Checked a moment
+    // later, they don't count as having left.
     .on(RoomEvent.ParticipantDisconnected, () => queueMicrotask(updatePeople))
     .on(RoomEvent.TrackSubscribed, (_track, _publication, participant) => readMedia(participant))
     .on(RoomEvent.TrackUnsubscribed, (_track, _publication, participant) => readMedia(participant))
@@ -179,7 +179,7 @@ export async function joinMediaServer(token: string, listener: MediaServerListen
         listener.lost(reason === DisconnectReason.DUPLICATE_IDENTITY)
     })
 
-  // Not awaited: this only speeds up connecting, and unlike `connect` it has no timeout.
+  // `prepareConnection` isn't awaited: it only speeds up connecting, and unlike `connect` it has no timeout.
   room.prepareConnection(siteinfo.livekit_host, token)
   await room.connect(siteinfo.livekit_host, token)
   hasJoined = true

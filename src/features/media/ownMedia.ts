@@ -9,10 +9,13 @@ export interface CameraResolution {
   height: number
 }
 
-/** The microphone, camera and shared screen that this device sends. Reactive: `sound` and `picture` may change during a call. */
+/**
+ * The microphone, camera and shared screen that this device sends. Reactive: `sound` and `picture` may change during a
+ * call.
+ */
 export interface OwnMedia {
   readonly sound?: MediaStreamTrack
-  /** The track of the shared screen while there is one, otherwise the camera's */
+  /** The video that is sent: the shared screen while there is one, otherwise the camera */
   readonly picture?: MediaStreamTrack
   readonly isMicrophoneOn: boolean
   readonly isCameraOn: boolean
@@ -23,8 +26,9 @@ export interface OwnMedia {
 }
 
 /**
- * The microphone, camera and screen sharing of one call or meeting. A failed operation changes nothing and rejects.
- * While one operation runs, others are ignored, except for those that close a device.
+ * The microphone, camera and screen sharing of one call, meeting or live room. A failed operation changes nothing and
+ * rejects. While the camera, loudspeaker or screen sharing is being switched, further requests to switch them are
+ * ignored, except for those that close a device.
  */
 export class OwnDevices {
   readonly media = shallowReactive<{ -readonly [Name in keyof OwnMedia]: OwnMedia[Name] }>({
@@ -130,7 +134,7 @@ export class OwnDevices {
     return this.runUnlessBusy(async () => {
       const { media } = this
       const previous = media.facing
-      // If the camera is off, it stays off; the choice applies when it's turned on.
+      // If the camera is off, it stays off; the choice of front or back applies when it's turned on.
       if (!this.camera) {
         media.facing = previous === 'user' ? 'environment' : 'user'
         return

@@ -55,8 +55,8 @@ const iceServers = (): RTCIceServer[] => siteinfo.iceServers.map(({ uri, usernam
 const ufragOf = (text: string) => /ufrag:? ?([\w+/]+)/.exec(text)?.[1]
 
 /**
- * Rejects if the offer is invalid: a new connection can't parse it either. Otherwise the working connection would be
- * replaced in vain.
+ * Rejects if not even a new connection can parse the offer. Checked before the connection is replaced, because an
+ * invalid offer must not end a working one.
  */
 async function ensureValidOffer(offer: RTCSessionDescriptionInit): Promise<void> {
   const trial = new RTCPeerConnection()

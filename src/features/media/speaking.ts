@@ -25,7 +25,7 @@ export function useSpeakingParticipants<Id>(voices: () => Map<Id, MediaStreamTra
   let lastResumeAt = -Infinity
 
   function addMeter(id: Id, track: MediaStreamTrack) {
-    // Created only when there is a voice to measure, because opening audio blocks the page for a moment on phones.
+    // Creates the `AudioContext` only when there is a voice to measure, because that blocks phones for a moment.
     context ??= new AudioContext()
     const meter = context.createAnalyser()
     meter.fftSize = SAMPLES

@@ -121,7 +121,7 @@ export class FakeConnection {
   }
 }
 
-/** Simulates a media server beneath the real client library, so that tests run everything above the library's engine. */
+/** Simulates a media server beneath the real client library, so that tests run all code above the library's engine. */
 export async function fakeMediaServer(room: FakeRoom) {
   const connections: FakeConnection[] = []
   const page = new EventTarget()

@@ -13,7 +13,7 @@ export interface CallTile {
   whole?: boolean
   /** Whether this person's phone is still ringing, or they are joining */
   isWaiting?: boolean
-  /** Displayed for somebody who isn't in the call: why, for example because they refused */
+  /** The displayed reason why this person isn't in the call, for example that they refused */
   status?: string
   isMicrophoneOn?: boolean
   /** Whether the camera icon is shown as on; undefined shows no icon. */

@@ -31,7 +31,7 @@ export interface MeetingRecord {
 export async function createLivekitMessage({ roomTag, uid, name, member, isUnread, callTime = '', enterTime = '', title = '', description = '', dueTime = '' }: MeetingRecord): Promise<void> {
   const db = database()
   const existing = await findCallRoomTag(roomTag, db)
-  // Some events don't contain the title, description and planned start: keeps the saved ones.
+  // If the new record has no title, description or planned start, keeps the saved one.
   const details = {
     title: title || existing?.title || '',
     description: description || existing?.description || '',

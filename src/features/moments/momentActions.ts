@@ -43,7 +43,7 @@ export async function confirmAndDeleteComment(comment: CommentRow): Promise<void
     await deleteComment(comment)
 }
 
-/** Returns false if the user cancels. */
+/** Deletes a moment if the user confirms it; returns false if the user cancels. */
 export async function confirmAndDeleteMoment({ id }: StoredMoment): Promise<boolean> {
   const db = database()
   if (!await confirm('确定要删除该条动态吗？', { title: '删除动态', danger: true }))

@@ -24,11 +24,11 @@ export interface MomentVideo {
   video: string
   /** File name of the picture that is shown before the video plays */
   image: string
-  /** File size in bytes */
+  /** Size of the video file in bytes */
   size: number
-  /** Length in seconds */
+  /** Length of the video in seconds */
   duration: number
-  /** 0: landscape; 1: portrait or square */
+  /** Orientation of the video. 0: landscape; 1: portrait or square */
   mode: 0 | 1
   width: number
   height: number

@@ -19,7 +19,9 @@ export interface PointsApproval {
 interface Purchase<Bought> extends PointsBill {
   /** The text of the loading mask during the request */
   busy?: string
-  /** Sends the purchase. The request needs an idempotency key (`makes` of `ajax`), so that a retry doesn't charge twice. */
+  /**
+   * Sends the purchase. The request needs an idempotency key (`makes` of `ajax`), so that a retry doesn't charge twice.
+   */
   buy: (agreed: PointsApproval) => Promise<Bought>
 }
 

@@ -61,7 +61,7 @@ afterAll(() => {
   return server.close()
 })
 
-/** After a failed attempt the simulated user may try again, or not. */
+/** Ignores a failed purchase: the simulated user continues with another one. */
 const giveUp = () => {}
 
 it(`charges money and points once and delivers every purchase, whatever fails (FAULT_SEED=${seed})`, async () => {
@@ -90,7 +90,7 @@ it(`charges money and points once and delivers every purchase, whatever fails (F
   }))
 
   calm = true
-  // Waits until late payments have arrived and untaken shares were returned.
+  // Advances the server's clock, so that late payments arrive and unclaimed shares of red packets are returned.
   await phone.post('/dev/clock', { ms: 49 * 3600_000 })
   for (const payer of payers.values()) {
     payer.app.appEvents.emitAppEvent('appShow')

@@ -122,7 +122,7 @@ export class Payer {
     this.app = await load()
     this.app.pinia.setActivePinia(this.app.pinia.createPinia())
     this.app.waiting.startCheckingPendingOrders()
-    // Declines when asked whether to buy a second time.
+    // The simulated user declines when asked whether to buy something a second time.
     const { dialogs } = this.app.overlays
     watch(() => dialogs.at(0), dialog => dialog?.close(false))
     this.app.appEvents.onAppEvent('paymentSettled', ({ mvrxOrderNo, isPaid }) => isPaid && this.shownPaid.add(mvrxOrderNo))
@@ -130,7 +130,7 @@ export class Payer {
 
   receive = (packet: SocketPacket) => this.app.results.get_payment(packet)
 
-  /** Requests a code and enters it; gives up when no response comes. */
+  /** Confirms a card payment with the code that the server sends to the user's phone. Gives up if a request fails. */
   private confirm: ConfirmCardPayment = async (order) => {
     const { bankCard, captcha, payment } = this.app
     try {

@@ -5,8 +5,8 @@ import { PAYMENT_SPECIES } from '@/wire/bank'
 const UNPAID_TAB = 2
 
 /**
- * The page that lists the user's unpaid orders, by kind of purchase. It opens when the payment page was reloaded and no
- * longer knows its order.
+ * The page from which the user can start paying again, by kind of purchase; usually it lists the unpaid orders. It
+ * opens when the payment page was reloaded and no longer knows its order.
  */
 export const UNPAID_ORDER_PAGES: Record<number, [url: string, params?: PageParams] | undefined> = {
   [PAYMENT_SPECIES.train]: ['/pages/ticket/order_list'],

@@ -36,19 +36,19 @@ export async function saveAvatar(picture: Blob): Promise<void> {
 }
 
 /**
- * The requests that switch the ways in which others can add the user as a friend. In the profile, 1 means that a way is
- * switched off.
+ * The requests that toggle the settings for friend requests: whether the user must approve them (`verify`), and whether
+ * they may come by phone number or from a group. In the profile, 1 means that a setting is off.
  */
 const TOGGLE_WAY = { verify: setFriendVerify, phoneAdd: setPhoneAdd, groupAdd: setGroupAdd }
 export type FriendRequestWay = keyof typeof TOGGLE_WAY
 
-/** Runs these requests one after the other, so that an older response can't overwrite a later change. */
+/** Loads and changes the profile one after the other, so that an older response can't overwrite a later change. */
 const enqueue = createQueue()
 export const reloadOwnProfile = () => enqueue(get_userInfo)
 
 /**
- * Allows or forbids a way of adding the user as a friend. The server can only toggle it, and another device may have
- * done so already: checks the current state first.
+ * Turns a setting for friend requests on or off. The server can only toggle it, and another device may have done so
+ * already: checks the current state first.
  */
 export const setFriendRequestWayAllowed = (way: FriendRequestWay, isAllowed: boolean) => enqueue(async () => {
   const isWanted = (record: CurrentUser) => (record[way] !== 1) === isAllowed

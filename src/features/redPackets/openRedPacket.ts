@@ -34,8 +34,8 @@ async function saveState(row: MessageRow, state: number): Promise<void> {
 }
 
 /**
- * Handles a tap on a red packet's message: shows the details if the user has taken a share, offers to open the red
- * packet, or says that it has expired.
+ * Handles a tap on a red packet's message: shows the details if the user has taken a share, otherwise the red packet to
+ * open, or that it's empty. Says only once that it has expired, because the message shows that from then on.
  */
 export async function onRedPacketTap(row: MessageRow): Promise<void> {
   const packet = parseRedPacket(row)!

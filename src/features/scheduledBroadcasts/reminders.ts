@@ -65,8 +65,8 @@ async function deleteEntries(id: number): Promise<void> {
 async function writeEntries(broadcast: ScheduledBroadcast): Promise<void> {
   const { id, userId, openRoomTime, expirationTime, foreshowContent } = broadcast
   const startTimes = calculateBroadcastStarts(broadcast)
-  // If the weekdays of a repeated broadcast yield no date, its anchor still gets a reminder for the first one; viewers
-  // get none.
+  // A repeated broadcast may expire before any of its weekdays comes. Then its anchor still gets a reminder for the
+  // first start time; viewers get none.
   const futureStartTimes = (!startTimes.length && isOwn(broadcast) ? [parseTime(openRoomTime)] : startTimes).filter(time => time > serverNow())
   await deleteEntries(id)
   if (!futureStartTimes.length)

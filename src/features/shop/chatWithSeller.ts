@@ -22,8 +22,8 @@ const GOODS = 1
 const ORDER = 2
 
 /**
- * Opens the chat with a shop's seller, with a card about the product or order ready to be sent. Only shows a message if
- * the shop has no seller to chat with, or belongs to the user.
+ * Opens the chat with a shop's seller, with a card about the product or order ready to be sent. If the shop has no
+ * seller to chat with, or belongs to the user, shows a message instead.
  */
 export async function chatWithSeller({ shopId, shop, picture, name, price, productId, order }: SellerChatSubject): Promise<void> {
   const canContinue = createStillOnPageCheck()

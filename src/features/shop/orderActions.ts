@@ -20,7 +20,7 @@ export interface OrderActionHandlers {
 export function useOrderActions({ pay, onChanged, onRemoved }: OrderActionHandlers) {
   /** Asks for confirmation, runs an action of an order, and shows a message when it's done. */
   async function confirmAction(question: string, order: ShopOrder, work: (orderId: number) => Promise<unknown>, done: string, { then = onChanged, failure = '' } = {}) {
-    // A refusal means that the order has changed, for example on another device: reloads it.
+    // After a failure, reloads the order: it may have changed, for example on another device.
     const act = () => work(order.orderId).catch(async (error) => {
       await onChanged(order)
       throw error

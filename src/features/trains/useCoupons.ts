@@ -22,7 +22,7 @@ export function useCoupons(couponType: 1 | 2, fares: () => string) {
   }, { flush: 'sync' })
 
   return {
-    /** Undefined while it's being loaded, which doesn't mean that there are no coupons. */
+    /** The coupons that apply. Undefined while `restart` loads them, which doesn't mean that there are none. */
     list,
     loadState,
     selectedCoupon,

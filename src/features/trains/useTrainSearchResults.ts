@@ -3,8 +3,8 @@ import { queryLeftTicket } from '@/api/trains'
 import { useRequest } from '@/frame/useRequest'
 
 /**
- * The trains between two places on one day. They are loaded only when `restart` is called. `trains` is undefined if no
- * train runs between the places.
+ * The trains between two stations on one day. They are loaded only when `restart` is called. `trains` is undefined if
+ * no train runs between the stations.
  */
 export const useTrainSearchResults = (query: () => TrainQuery) =>
   useRequest(async () => ({ trains: await queryLeftTicket(query()) }), { isManual: true })

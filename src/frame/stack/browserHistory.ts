@@ -95,8 +95,8 @@ export function startHistorySync(): void {
       syncing = syncing.then(() => jump(-at - 1))
     }
     else if (!mayClose || !back()) {
-      // The page has refused to close, or the user has gone forward, which can't reopen a page: return to the previous
-      // history entry.
+      // The page stays open: going back has only closed an overlay, a guard has refused, or the user has gone forward,
+      // which can't reopen a page. Return to the history entry of the open page.
       syncing = syncing.then(async () => {
         await jump(steps)
         at += steps
@@ -105,7 +105,8 @@ export function startHistorySync(): void {
     sync()
   }
 
-  // At a fresh start, the current entry becomes the extra one below the first page.
+  // At a fresh start, the current history entry becomes the extra one below the first page, and the page gets a new
+  // one. So the app notices when the user goes back from the first page.
   if (!history.state)
     history.replaceState({ at }, '', toLocationHash(pages[0].url))
   window.addEventListener('popstate', onPopState)

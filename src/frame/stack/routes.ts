@@ -15,7 +15,7 @@ export interface PageRoute {
   /** Whether the page shrinks when the keyboard opens, instead of moving up */
   keyboardResize?: boolean
   lightText?: boolean
-  /** Not used in the app: pages bring their own title bar. */
+  /** Whether the page was meant to have the phone's title bar. Not used, because pages bring their own. */
   systemBar?: boolean
   native?: boolean
 }

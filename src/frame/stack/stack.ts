@@ -197,7 +197,7 @@ function showTab(route: PageRoute, url: string): void {
   endPages(closing)
 }
 
-/** Closes this many pages from the top of the stack, but never the first page. Returns false if none was closed. */
+/** Closes the top `steps` pages of the stack, but never the first page. Returns false if none was closed. */
 export function back(steps = 1): boolean {
   const closing = Math.min(steps, pages.length - 1)
   if (closing < 1 || !navigationGuard({ method: 'navigateBack' }))

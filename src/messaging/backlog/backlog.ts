@@ -16,7 +16,7 @@ import { persistPackets, usesMessageQueue } from '../handling/unhandled'
 import { eventQueue, getSessionSignal, hasSessionEnded } from '../queues'
 import { sendBacklogConfirmation } from './sendBacklogConfirmation'
 
-/** Packets that are fetched and handled at once. Between two batches, an opened chat can read the database. */
+/** How many packets are fetched and handled together. Between two batches, an opened chat can read the database. */
 export const BACKLOG_BATCH_SIZE = 1000
 const MAX_NOTIFICATIONS = 20
 const isAccountDisabledNotice = createPacketMatcher('accountDisabled')
@@ -108,7 +108,7 @@ export async function filterMessage(backlog: OfflineMessages): Promise<void> {
   const packetsToConfirm = packets.filter(packet => !calls.includes(packet) || sameId(packet.state, 0))
   const session = getSessionSignal()
   sendBacklogConfirmation(packetsToConfirm, backlog.until).then(() => {
-    // Signs out only now, because confirming is possible only while the user is signed in.
+    // A disabled account is signed out only now, because packets can't be confirmed after signing out.
     if (!session.aborted && packetsToConfirm.some(isAccountDisabledNotice))
       signOutDisabledAccount()
   }).catch(error => console.debug('backlog', error))

@@ -33,7 +33,7 @@ async function fetchBacklog(after?: number): Promise<number | undefined> {
 }
 
 let currentRun: Promise<void> | undefined
-/** Whether to fetch the backlog again: since the last fetch, the app has connected or failed to handle a packet */
+/** Whether to fetch the backlog again, because the app has connected since, or couldn't save or confirm a packet */
 let mustFetchAgain = false
 let retryDelay = INITIAL_RETRY_DELAY_MS
 let retryTimer: ReturnType<typeof setTimeout> | undefined

@@ -13,7 +13,7 @@ class FarSocket {
 
   constructor() {
     line.opened++
-    // The TCP connection comes first, then the WebSocket.
+    // Opening takes two round trips: one for the TCP connection, one for the WebSocket.
     this.later(2, () => {
       this.readyState = FarSocket.OPEN
       this.onopen()

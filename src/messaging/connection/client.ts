@@ -114,7 +114,7 @@ export class ImSocketClient {
     socket.onopen = () => isCurrent() && this.send({ say: 'bind', token: this.options.token })
     socket.onmessage = ({ data }) => isCurrent() && this.receive(tryParseJson<ServerMessage>(data))
     socket.onclose = () => isCurrent() && this.scheduleReconnect()
-    // A close event always follows, which makes the client reconnect.
+    // An error event is always followed by a close event, which makes the client reconnect.
     socket.onerror = () => {}
   }
 

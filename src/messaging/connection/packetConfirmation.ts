@@ -18,7 +18,7 @@ const keyOf = ({ id, action }: SocketPacket) => `${id} ${action}`
 const confirmedKeys = new Set<string>()
 export const isPacketConfirmed = (packet: SocketPacket): boolean => confirmedKeys.has(keyOf(packet))
 export const markPacketsConfirmed = (packets: SocketPacket[]): void => packets.forEach(packet => packet.id && confirmedKeys.add(keyOf(packet)))
-/** Call it when the server refused a confirmation, so that redelivered packets are handled and confirmed again. */
+/** Removes the marks of packets whose confirmation the server refused, so that they are handled when redelivered. */
 export const unmarkPacketsConfirmed = (packets: SocketPacket[]): void => packets.forEach(packet => confirmedKeys.delete(keyOf(packet)))
 export const clearConfirmationMarks = (): void => confirmedKeys.clear()
 

@@ -31,7 +31,7 @@ const HANDLERS: Partial<Record<PacketName, Handler>> = {
   momentAnswerDeleted: moments.onMomentEvent,
 }
 
-/** Applies a server event to the local database. Returns the notice that it leaves in a chat, if any, for the caller to store. */
+/** Applies a server event to the local database. May return a notice or message for the caller to store in a chat. */
 export async function handleEvent(packet: SocketPacket): Promise<SocketPacket | void> {
   const { name, chat } = packetDefinitionOf(packet) ?? {}
   return chat === 'group' ? handleGroupEvent(packet) : name && HANDLERS[name]?.(packet)

@@ -21,7 +21,7 @@ async function fetchAllMembers(id: Id, db: Database): Promise<GroupMember[]> {
   return [...members.values()]
 }
 
-/** Loads all members of a group if its first page lacks some, so that all names can be shown in its chat. */
+/** Loads all members of a group if `memberPage` lacks some, so that all names can be shown in the group's chat. */
 export async function loadAllGroupMembers({ id, memberPage }: GroupInfo, db = database()): Promise<void> {
   const { totalElements = 0, content = [] } = memberPage ?? {}
   if (content.length >= totalElements || loadingGroups.has(id))

@@ -4,7 +4,7 @@
 export interface UnknownDeviceSignIn {
   telephone: string
   area_code: string
-  /** The masked telephone number that receives the code. Some servers don't send it. */
+  /** The masked telephone number that receives the code; empty if the server doesn't return the number */
   sent_to: string
   version: number
   cid: string

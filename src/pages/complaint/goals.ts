@@ -1,8 +1,8 @@
 import type { ComplaintGoal } from '@/wire/complaint'
 
 /**
- * By the number of the complaint's goal: the word for "complaint" or "report", and the word for what it is about
- * (account, merchant or live room)
+ * The words for a complaint, by what it is about (`ComplaintGoal`): "complaint" or "report", and "account", "merchant"
+ * or "live room"
  */
 const GOAL_TEXTS = [
   { word: '投诉', object: '账号' },

@@ -13,6 +13,6 @@ it('hides names that would cover pins or other names; fewer fit with a large fon
   ]
   const named = (letter: number) => hideOverlappingLabels(pins, 13, { unit: 1, letter }).flatMap(({ id, label }) => label ? id : [])
   expect(named(12)).toEqual([1, 2, 3])
-  // These two names would cover the user's position and the next merchant.
+  // In the large font, the first name would cover the user's position, and the third one the second name.
   expect(named(20)).toEqual([2])
 })

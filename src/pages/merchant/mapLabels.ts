@@ -58,7 +58,7 @@ export function thinOutVisiblePins<Place extends Position>(places: readonly Plac
   if (visible.length <= MAX_PINS)
     return visible
   const { southwest, northeast } = region
-  // The grid is fixed to the map, not to the screen, so that moving the map doesn't change the pins.
+  // The grid is fixed to the map, not to the screen, so that moving the map sideways doesn't change the pins.
   const [wide, high] = [(northeast.longitude - southwest.longitude) / COLUMNS, (northeast.latitude - southwest.latitude) / ROWS]
   const cells = new Map<string, Place>()
   for (const place of visible) {

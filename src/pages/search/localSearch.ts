@@ -8,7 +8,7 @@ import { findFriends } from '@/data/people/users'
 import { countMatchesPerChat } from '@/data/search/searchMessages'
 import { useUser } from '@/store/user'
 
-/** The kinds of search results, with the numbers that the query of `queryIndex` uses for them */
+/** The kinds of search results. The numbers are the values of `type` in the URL of the page `queryIndex`. */
 export const RESULT_KIND = { friends: 0, groups: 1, messages: 4 } as const
 export type ResultKind = typeof RESULT_KIND[keyof typeof RESULT_KIND]
 

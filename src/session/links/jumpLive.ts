@@ -22,8 +22,8 @@ export interface RoomListPosition {
 
 let mayLeaveRoom = async () => true
 /**
- * Sets the function that is called before another live room is opened. It asks a user that is broadcasting, and returns
- * false to stay.
+ * Sets the function that is called before another live room is opened. It asks a broadcasting user whether to end the
+ * broadcast, and returns false if the user wants to continue it.
  */
 export const setRoomChangeGuard = (ask: () => Promise<boolean>): void => void (mayLeaveRoom = ask)
 

@@ -10,7 +10,7 @@ export function openLaunchLinks(): void {
   let latestLink = ''
   let openingLink = ''
   onAppEvent('launchLink', async (text) => {
-    // Phones report the link that has started the app twice.
+    // Ignores a link that is being opened already, because some phones report the same link twice.
     if (text === openingLink)
       return
     latestLink = text
@@ -23,7 +23,7 @@ export function openLaunchLinks(): void {
       return
     openingLink = text
     try {
-      // Imported only when needed, to keep the first screen fast
+      // `links.ts` is loaded only when a link arrives, to keep the first screen fast.
       const { get_applyGroup } = await import('./links')
       await get_applyGroup(link)
     }

@@ -43,8 +43,8 @@ export async function push_two_jump({ type, id }: NotificationPayload): Promise<
     return
   if (String(type) === LIVE_ROOM_TYPE)
     await (await import('./jumpLive')).jumpLive(id)
-  // For a notification about a call: a call that is still going on covers every page anyway. A missed call is shown in
-  // the chat.
+  // A notification about a call opens the chat with the caller, which shows a missed one-to-one call. During a call or
+  // meeting, or on a live seat, the current page stays.
   else if (isCallPacket({ action: type }))
     user.onLine || jump_url('/pages/dialog/index', { id, action: ACTION.message })
   else if (String(type) === ACTION.officialMessage)

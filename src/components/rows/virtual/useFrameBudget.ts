@@ -1,6 +1,6 @@
 /** Durations of one, two and three frames at 60 Hz, with some tolerance */
 const [ONE_MS, TWO_MS, THREE_MS] = [22, 42, 59]
-/** Longer pauses between frames are ignored, because they say nothing about the phone's speed. */
+/** Pauses between frames longer than this are ignored, because they say nothing about the phone's speed. */
 const MAX_FRAME_MS = 500
 
 const [MIN_ROWS, MAX_ROWS] = [1, 5]

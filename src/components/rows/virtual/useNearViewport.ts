@@ -14,9 +14,9 @@ function viewportSideOf({ boundingClientRect: { top, bottom }, rootBounds }: Int
 }
 
 /**
- * Tells whether a part of a long list is near the viewport, and from which side it was reached. `placeholderStyle`
- * gives the empty space its last height while it isn't rendered. With `estimatedHeight` it isn't rendered before it
- * comes near.
+ * Tells whether a part of a long list is near the viewport, and on which side of the viewport it was when it came near.
+ * `placeholderStyle` keeps the part's last height while it isn't rendered. With `estimatedHeight`, the part isn't
+ * rendered before it first comes near.
  */
 export function useNearViewport(part: Readonly<Ref<HTMLElement | null>>, estimatedHeight = 0) {
   const near = ref(!estimatedHeight)

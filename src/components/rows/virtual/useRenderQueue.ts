@@ -3,7 +3,10 @@ import { useFrameBudget } from './useFrameBudget'
 
 type RenderStep = () => void
 
-/** Renders off-screen content in small steps, a few per frame. `onIdle` is called after the last one. */
+/**
+ * Renders off-screen content in small steps, a few per frame. `onIdle` is called after the last step, unless `finish`
+ * has run it.
+ */
 export function useRenderQueue(onIdle: () => void) {
   const takeBudget = useFrameBudget()
   let waiting: RenderStep[] = []

@@ -15,12 +15,12 @@ import { BANNED_FROM_CHAT, DANMAKU_INTERVAL_MS, liveGroupMessage, MAX_DANMAKU_LE
 const NOTICE = '本平台提倡绿色健康直播，严谨在平台内出现诱导未成年人送礼打赏、诈骗、赌博、非法转移财产、低俗色情、吸烟酗酒、人身伤害等不当行为，若有违反，平台有权对您采取包括暂停支付收益、冻结或封禁账号等措施，同时向相关部门依法追究您的法律责任。如因此给平台造成损失，有权向您全额追偿!'
 export const MAX_CHAT_LINES = 150
 const UPDATE_INTERVAL_MS = 1000
-/** Older waiting danmaku are dropped, so that none appears minutes late. */
+/** At most this many danmaku wait to be displayed. When more arrive, the oldest are dropped. */
 const MAX_WAITING_DANMAKU = 20
 
 interface SortableLine {
   line: RoomMessage
-  /** The server's sequence number, so that everybody sees the same order */
+  /** The message's number from the server, so that everybody sees the same order; for gifts, the time */
   order: number
 }
 

@@ -83,7 +83,7 @@ export function createRoomJoiner(context: LiveSessionContext, { seats, audience,
       state.phase = 'in'
   }
 
-  /** Reloads the room's record after a lost connection. A different room code means that the old broadcast has ended. */
+  /** Reloads the room's record after a lost connection. A different room code means that the broadcast has ended. */
   async function reloadRoomInfo(): Promise<void> {
     const { data: info } = await api.getRoomInfo(id, true)
     if (isOpen() && info.roomCode !== state.info?.roomCode)
@@ -102,7 +102,7 @@ export function createRoomJoiner(context: LiveSessionContext, { seats, audience,
       if (!entrance || !isOpen())
         return
       applyEntrance(entrance)
-      // Only viewers reload the room's settings: the anchor's device has newer ones than the server may have.
+      // Only viewers reload the room's settings: the anchor's device may have newer ones than the server.
       if (!isAnchor)
         await reloadRoomInfo().catch(error => console.debug('record', error))
     },

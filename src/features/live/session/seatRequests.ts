@@ -14,7 +14,10 @@ type RequestResult = Extract<LiveServerMessage, { hear: 'settled' }>
 /** Creates the part of a live session that handles applications for a seat and invitations to one. */
 export function createSeatRequests(context: LiveSessionContext) {
   const { id, me, state } = context
-  /** Id of the invitation that the user has accepted. The new seat may appear before the response arrives, or without one. */
+  /**
+   * Id of the invitation that the user has accepted. The new seat may appear before the response arrives, or without
+   * one.
+   */
   let acceptedInvitationId: string | undefined
   let seenIds = new Set<string>()
   /** Increases with every event and request: a response requested before the latest change is outdated. */
@@ -122,7 +125,7 @@ export function createSeatRequests(context: LiveSessionContext) {
     async openApplications() {
       const before = state.applications
       const { data } = await engine.getSeatApplicationList(id)
-      // Applications that arrived during the request may be missing from its response.
+      // Applications that arrived while the list was loading may be missing from it.
       const newer = state.applications.filter(application => !before.includes(application) && !data.some(({ requestId }) => requestId === application.requestId))
       const applications = [...data.map(toApplication), ...newer]
       seenIds = new Set(applications.map(({ requestId }) => requestId))
@@ -142,8 +145,8 @@ export function createSeatRequests(context: LiveSessionContext) {
   return {
     work,
     /**
-     * Call when the user has got a seat: closes all open requests. Returns whether the user had applied for the seat or
-     * accepted an invitation.
+     * Call when the user has got a seat: closes an open invitation. Returns whether the user had applied for the seat
+     * or accepted an invitation.
      */
     finishRequests(): boolean {
       const wasRequested = state.ownSeat === 'applied' || acceptedInvitationId !== undefined
@@ -160,7 +163,7 @@ export function createSeatRequests(context: LiveSessionContext) {
       else if (message.hear === 'settled')
         showResult(message)
     },
-    /** Enters the room again until no event has arrived during the request, so that the returned state is up to date. */
+    /** Enters the room again until no event arrives during the request, so that the returned state is up to date. */
     async fetchUntilStable(enter: () => Promise<RoomEntrance | undefined>): Promise<RoomEntrance | undefined> {
       let before: number
       let entrance: RoomEntrance | undefined

@@ -104,11 +104,11 @@ it('keeps an invitation open while the microphone isn\'t available', async () =>
   mayRecord.mockResolvedValueOnce(false)
   await seats.work.answerInvitation(true)
   expect(engine.responseRemoteRequest).not.toHaveBeenCalled()
-  // A new object means that the question is shown again.
+  // A new object makes the app show the invitation again.
   expect(state.invitation).toEqual(first)
   expect(state.invitation).not.toBe(first)
 
-  // A refused microphone must not make the user follow the anchor either.
+  // If the microphone isn't available, applying for a seat must not make the user follow the anchor.
   state.isFollowing = false
   mayRecord.mockResolvedValueOnce(false)
   expect([await seats.work.followAndApply(), state.isFollowing]).toEqual(['refused', false])

@@ -18,7 +18,7 @@ export function createRoomSettings({ id, isAnchor, state, devices }: LiveSession
   const enqueue = createQueue()
   let extension: RoomExtend | undefined
 
-  /** All settings are stored in one JSON text. Changes are queued, so that each starts from the result of the previous one. */
+  /** All settings are stored in one JSON text. Changes are queued, so that each starts from the previous result. */
   const updateExtension = (change: Partial<RoomExtend>, quiet = false) => enqueue(async () => {
     const next = { ...extension!, ...change }
     await api.updateExtend(id, JSON.stringify(next), quiet)

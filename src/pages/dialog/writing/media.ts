@@ -99,8 +99,8 @@ export function createMediaSenders(send: (format: number, content: string) => Pr
     }
     const { file, file: { name, size } } = chosen
     const content: FileContent = { bucket: CHAT_BUCKET, file: createRandomId() + getFileType(name), name, size }
-    // `slice` removes the file's type: the server limits the size of pictures, but pictures sent as files aren't
-    // displayed.
+    // `slice` removes the type of a picture, so that the server's size limit for pictures doesn't apply: a picture that
+    // is sent as a file isn't displayed.
     if (await withLoadingMask('文件上传中...', ensureSavedForUpload([{ name: content.file, file: file.type.startsWith('image/') ? file.slice() : file }])))
       await send(FORMAT.file, JSON.stringify(content))
   }

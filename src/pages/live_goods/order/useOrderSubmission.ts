@@ -11,8 +11,8 @@ import { PRICE_CHANGED } from '@/wire/bank'
 export interface PayOnOpen { pays: true }
 
 /**
- * The order button of a checkout page: creates the orders, then opens the page that pays them. Repeated taps don't order
- * twice. If a price has changed, `load` gets the new one.
+ * The order button of a checkout page: creates the orders, then opens the page that pays them. Repeated taps don't
+ * order twice. If a price has changed, `load` gets the new one.
  */
 export function useOrderSubmission(address: Readonly<Ref<DeliveryAddress | undefined>>, load: () => Promise<unknown>, create: (delivery: { userAddressId: number, orderSource: string }) => Promise<CreatedOrder[]>) {
   let created: CreatedOrder[] = []

@@ -58,8 +58,8 @@ export function useUserProfile(uid: Id) {
     }
   })
   load()
-  // Loads the profile again when the user hides posts from this person or vice versa, because the server's response
-  // depends on that.
+  // Loads the profile again when the user hides posts from this person, or hides this person's posts, because the
+  // server's response depends on that.
   const { data: rules } = useLiveQuery(['MomentPermision'], () => getMomentByUser(uid))
   watch(rules, (_, before) => before && load())
   onAppEvent('get_userInfo', id => sameId(id, uid) && load())

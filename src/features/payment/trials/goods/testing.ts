@@ -7,7 +7,7 @@ import { ordersOf } from '../../../../../server/world/shop/orders'
 
 const DAY = 24 * 3600_000
 
-/** For money, for points, and for both */
+/** Products to buy: one costs money, one costs points, and one costs both. */
 const names = ['高温白瓷马克杯 380ml', '茉莉绿茶 随身罐', '晨光手冲咖啡豆 227克']
 const pickGoods = (payer: Payer) => {
   const name = payer.choices.oneOf(names)

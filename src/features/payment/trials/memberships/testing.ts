@@ -4,7 +4,10 @@ import { payments } from '../../../../../server/bank/payments'
 import { getVipPlan } from '../../../../../server/bank/plans'
 import { linkedPartnerOf, membershipDaysLeft } from '../../../../../server/world/partners'
 
-/** The checks move the clock on by some days for each buyer, always fewer than the shortest plan has. */
+/**
+ * The final checks of all buyers move the clock on by at most this many days, so a membership may have that many days
+ * less than were bought.
+ */
 const MAX_DAYS_PASSED = 20
 
 export const trial: PaymentTrial = {

@@ -29,8 +29,8 @@ export const trial: PaymentTrial = {
     await payer.app.redPacket.getRedPacket(id, GROUP)
   },
   /**
-   * A day later all untaken shares were returned: each sender has paid what others took, and the fee if the packet was
-   * posted.
+   * A day later all untaken shares were returned: each sender has paid for the taken ones, and the fee if the red
+   * packet was posted.
    */
   check({ user }) {
     const moved = pointsLogOf(user.id).filter(({ kind }) => kind === POINTS_CATEGORIES.sentPacket).reduce((sum, line) => sum.plus(line.sum), new Big(0))

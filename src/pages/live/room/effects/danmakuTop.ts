@@ -1,4 +1,4 @@
-/** Distances from the top of the danmaku area, which is 400 rpx high */
+/** Positions and distances of danmaku in rpx; the area in which they fly is 400 rpx high. */
 const MAX_TOP = 350
 const MIN_DISTANCE = 50
 const STEP_DOWN = 90
