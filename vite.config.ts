@@ -5,8 +5,8 @@ import { fileURLToPath } from 'node:url'
 import vue from '@vitejs/plugin-vue'
 import icons from 'unplugin-icons/vite'
 import { defineConfig, loadEnv } from 'vite'
-import { ensureBuildHasAesKey } from './server/settings.ts'
-import { toCssSize, toRem } from './src/common/rpx.ts'
+import { ensureAesKeyForBuild } from './server/settings.ts'
+import { rpxToCssSize, rpxToRem } from './src/common/rpx.ts'
 
 /** The oldest supported web views. `minWebViewVersion` in `capacitor.config.ts` must match. */
 const BUILD_TARGET = ['chrome89', 'safari16.4']
@@ -23,7 +23,7 @@ const phoneUnits: AcceptedPlugin = {
     const inUnits = value.replace(isVant ? /(\d+(?:\.\d+)?|\.\d+)px/g : /(\d+(?:\.\d+)?|\.\d+)rpx/g, (given, size) => {
       if (isVant && size <= 1)
         return given
-      return (isSize ? toCssSize : toRem)(size * (isVant ? 2 : 1))
+      return (isSize ? rpxToCssSize : rpxToRem)(size * (isVant ? 2 : 1))
     })
     // Fallback for web views without the unit `dvh`
     const before = declaration.prev()
@@ -63,6 +63,6 @@ const config = {
 }
 
 export default defineConfig(({ mode }) => {
-  ensureBuildHasAesKey(loadEnv(mode, process.cwd()))
+  ensureAesKeyForBuild(loadEnv(mode, process.cwd()))
   return config as UserConfig
 })

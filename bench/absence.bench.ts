@@ -1,8 +1,8 @@
 import type { BuiltApp, Person } from './builtApp'
 import type { Measure } from './run'
 import { withBuiltApp } from './builtApp'
-import { compare } from './compare'
-import { createSlowConnection } from './slowConnection'
+import { measureMedians } from './measureMedians'
+import { createThrottlingProxy } from './slowConnection'
 
 /** Measures coming back with a long backlog over a slow connection, while a friend sends new messages. */
 
@@ -17,7 +17,7 @@ const EXPECTED_MS = 1000
 async function measureNewMessages({ dev, openBrowserOf, baseURL }: BuiltApp, telephone: string): Promise<Pick<Measure, 'value' | 'yardstick'>> {
   const friend = await dev<Person>('/dev/user', { telephone: `1393000${telephone}1`, name: '林晓峰' })
   const me = await dev<Person>('/dev/user', { telephone: `1393000${telephone}2`, name: '陈雨', friends: [friend.user.id] })
-  const connection = await createSlowConnection(Number(new URL(baseURL).port))
+  const connection = await createThrottlingProxy(Number(new URL(baseURL).port))
   const context = await openBrowserOf(me)
   try {
     const page = await context.newPage()
@@ -53,7 +53,7 @@ async function measureNewMessages({ dev, openBrowserOf, baseURL }: BuiltApp, tel
     // Waits until the app is connected again. That delays this first message, so its time isn't used.
     await timeToArrive('回来了吗')
     let count = 0
-    return await compare(NEW_MESSAGES, async () => {
+    return await measureMedians(NEW_MESSAGES, async () => {
       await page.waitForTimeout(INTERVAL_MS)
       return [EXPECTED_MS, await timeToArrive(`刚写的第${++count}条`)]
     })

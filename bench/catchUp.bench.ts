@@ -1,18 +1,18 @@
 import type { CatchUpTimes } from './catchUpPage'
 import type { Measure } from './run'
-import { compare } from './compare'
-import { inPage } from './inPage'
+import { measureMedians } from './measureMedians'
+import { withBrowserModule } from './withBrowserModule'
 
 /** Measures loading a long backlog after a long absence. */
 export default function (): Promise<Measure[]> {
-  return inPage('bench/catchUpPage.ts', async (run) => {
+  return withBrowserModule('bench/catchUpPage.ts', async (run) => {
     await run('signIn', 100)
-    const measure = () => run<CatchUpTimes>('measure', 10_000, 100)
-    const caughtUp = await compare(9, async () => {
+    const measure = () => run<CatchUpTimes>('measureCatchUp', 10_000, 100)
+    const caughtUp = await measureMedians(9, async () => {
       const { bare, whole } = await measure()
       return [bare, whole]
     })
-    const answered = await compare(9, async () => {
+    const answered = await measureMedians(9, async () => {
       const { read, pause } = await measure()
       return [read, pause]
     })

@@ -12,7 +12,7 @@ import { clear, insert } from '../src/db/queries'
 import { catchUp } from '../src/messaging/backlog/catchUp'
 import { startPacketHandling } from '../src/messaging/queues'
 import { useUser } from '../src/store/user'
-import { createNextPacket, FIRST_SENDER_ID, latestId, USER_ID } from './packets'
+import { createNextPacket, FIRST_SENDER_ID, lastCreatedId, USER_ID } from './packets'
 
 /** Runs in the page that `catchUp.bench.ts` opens. */
 
@@ -21,7 +21,7 @@ function toBacklog(messages: SocketPacket[]): OfflineMessages {
   const groups: Record<string, SocketPacket[]> = {}
   for (const message of messages.filter(({ action }) => action === '3'))
     (groups[message.sender] ??= []).push(message)
-  return { userMessageList: messages.filter(({ action }) => action === '0'), groupMessageList: Object.values(groups), until: latestId() }
+  return { userMessageList: messages.filter(({ action }) => action === '0'), groupMessageList: Object.values(groups), until: lastCreatedId() }
 }
 
 export async function signIn(chats: number): Promise<void> {
@@ -69,7 +69,7 @@ export interface CatchUpTimes {
   pause: number
 }
 
-export async function measure(count: number, chats: number): Promise<CatchUpTimes> {
+export async function measureCatchUp(count: number, chats: number): Promise<CatchUpTimes> {
   const messages = Array.from({ length: count }, (_, at) => createNextPacket(FIRST_SENDER_ID + at % chats))
   const rows = await createMessageRows(messages)
   await clearTables()

@@ -2,9 +2,9 @@ import type { Page } from '@playwright/test'
 import type { BuiltApp } from './builtApp'
 import type { Measure } from './run'
 import { withBuiltApp } from './builtApp'
-import { compare } from './compare'
 import { FRAME_MS } from './frameTime'
-import { measureStart, recordStartTimes, waitUntilListed } from './startTime'
+import { measureMedians } from './measureMedians'
+import { addStartTimeScript, measureStart, waitForAllChats } from './startTime'
 
 const FEW = 20
 const MANY = 5000
@@ -16,9 +16,9 @@ const SCROLL_MS = 2000
 async function openChatTab({ openBrowserWithBacklog }: BuiltApp, friends: number) {
   const { context, userId } = await openBrowserWithBacklog(friends)
   const page = await context.newPage()
-  await recordStartTimes(page)
+  await addStartTimeScript(page)
   await page.goto('/')
-  await waitUntilListed(page, friends)
+  await waitForAllChats(page, friends)
   return { page, userId }
 }
 
@@ -83,7 +83,7 @@ export default function (): Promise<Measure[]> {
   return withBuiltApp(async (app) => {
     const few = await openChatTab(app, FEW)
     const many = await openChatTab(app, MANY)
-    const startTimes = await compare(11, async () => [(await measureStart(few.page)).drawn, (await measureStart(many.page)).drawn])
+    const startTimes = await measureMedians(11, async () => [(await measureStart(few.page)).drawn, (await measureStart(many.page)).drawn])
     await many.page.waitForTimeout(SCROLL_MS)
     const { work, rows } = await measureScrolling(many.page)
     const redrawsPerFrame = await countRedraws(app, many.page, many.userId)

@@ -2,8 +2,8 @@ import type { Page } from '@playwright/test'
 import type { BuiltApp, Person } from './builtApp'
 import type { Measure } from './run'
 import { withBuiltApp } from './builtApp'
-import { compare } from './compare'
 import { FRAME_MS } from './frameTime'
+import { measureMedians } from './measureMedians'
 import { timeToOpen } from './timeToOpen'
 
 const FEW = 30
@@ -54,12 +54,12 @@ async function measureOpening(app: BuiltApp): Promise<Measure[]> {
   return [
     {
       name: 'opening a chat with 100,000 messages, beside one with 30',
-      ...await compare(ROUNDS, async () => [await timeToOpenChat(page, few), await timeToOpenChat(page, many)]),
+      ...await measureMedians(ROUNDS, async () => [await timeToOpenChat(page, few), await timeToOpenChat(page, many)]),
       limit: 1.2,
     },
     {
       name: 'opening a group of 5,000 members, beside one of 5',
-      ...await compare(ROUNDS, async () => [await timeToOpenChat(page, small), await timeToOpenChat(page, large)]),
+      ...await measureMedians(ROUNDS, async () => [await timeToOpenChat(page, small), await timeToOpenChat(page, large)]),
       limit: 1.2,
     },
   ]
@@ -141,7 +141,7 @@ async function measureDelivery(app: BuiltApp): Promise<Measure[]> {
   await sendInApp()
   return [{
     name: 'from "发送" to the bubble on the other side, beside one request, one push and one frame',
-    ...await compare(ROUNDS, async () => [await sendBare(), await sendInApp()]),
+    ...await measureMedians(ROUNDS, async () => [await sendBare(), await sendInApp()]),
     limit: 2,
   }]
 }

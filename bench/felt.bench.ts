@@ -2,9 +2,9 @@ import type { Page } from '@playwright/test'
 import type { BuiltApp, Person } from './builtApp'
 import type { Measure } from './run'
 import { withBuiltApp } from './builtApp'
-import { compare } from './compare'
 import { longestTaskWhileScrolling } from './longestWork'
-import { measureStart, recordStartTimes, waitUntilListed } from './startTime'
+import { measureMedians } from './measureMedians'
+import { addStartTimeScript, measureStart, waitForAllChats } from './startTime'
 
 /** Measures how fast the app feels: starting, sending a message and scrolling, each compared to a bare page */
 
@@ -26,22 +26,22 @@ const rows = '[role=tabpanel] li'
 async function measureAppStart({ openBrowserWithBacklog, addPage }: BuiltApp): Promise<{ page: Page, measures: Measure[] }> {
   const { context } = await openBrowserWithBacklog(CHATS)
   const page = await context.newPage()
-  await recordStartTimes(page)
+  await addStartTimeScript(page)
   await page.goto('/')
-  await waitUntilListed(page, CHATS)
+  await waitForAllChats(page, CHATS)
   const list = await page.evaluate(rows => ({
     styles: [...document.querySelectorAll('link[rel=stylesheet]')].map(link => link.outerHTML).join(''),
     drawn: document.querySelector(rows)!.parentElement!.outerHTML,
   }), rows)
   addPage('bare.html', `<!doctype html><html style="font-size:52px">${list.styles}<div role="tabpanel">${list.drawn}</div>`)
   const works: number[] = []
-  const drawn = await compare(ROUNDS, async () => {
+  const drawn = await measureMedians(ROUNDS, async () => {
     const bare = await measureStart(page, '/bare.html')
     const own = await measureStart(page)
     works.push(own.works)
     return [bare.drawn, own.drawn]
   })
-  const { value } = await compare(ROUNDS, async () => [0, works.pop()!])
+  const { value } = await measureMedians(ROUNDS, async () => [0, works.pop()!])
   return {
     page,
     measures: [
@@ -121,7 +121,7 @@ async function measureSending({ dev, openBrowserOf, addPage }: BuiltApp): Promis
   }
   const compareFrames = (what: keyof Bubble) => {
     const rounds = [...measured]
-    return compare(ROUNDS, async () => {
+    return measureMedians(ROUNDS, async () => {
       const { floor, own } = rounds.pop()!
       return [floor[what], own[what]]
     })

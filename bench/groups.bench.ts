@@ -1,7 +1,7 @@
 import type { Page } from '@playwright/test'
 import type { Measure } from './run'
 import { withBuiltApp } from './builtApp'
-import { compare } from './compare'
+import { measureMedians } from './measureMedians'
 import { timeToOpen } from './timeToOpen'
 
 const FEW = 5
@@ -29,7 +29,7 @@ export default (): Promise<Measure[]> => withBuiltApp(async (app) => {
   await timeToOpenProfile(page, large)
   return [{
     name: 'opening the profile of a group of 5,000, beside one of 5',
-    ...await compare(ROUNDS, async () => [await timeToOpenProfile(page, small), await timeToOpenProfile(page, large)]),
+    ...await measureMedians(ROUNDS, async () => [await timeToOpenProfile(page, small), await timeToOpenProfile(page, large)]),
     limit: 1.3,
   }]
 })

@@ -3,8 +3,8 @@ import type { BuiltApp, Person } from './builtApp'
 import type { Measure } from './run'
 import { setTimeout } from 'node:timers/promises'
 import { sendLivePacketToRoom } from '../server/live/audience'
-import { sendEventToRoom } from '../server/live/connections'
-import { roomStateOf } from '../server/live/roomState'
+import { sendEventToRoomSockets } from '../server/live/connections'
+import { findOrCreateRoomState } from '../server/live/roomState'
 import { nextUniqueTime } from '../server/messaging/ids'
 import { ROOM_CATEGORY } from '../src/wire/live'
 import { ACTION } from '../src/wire/packets'
@@ -31,13 +31,13 @@ const WORDS = ['你好', '这首歌太好听了，再来一遍吧', '哈哈哈�
 
 /** Sends many chat messages and gifts to the busy room. */
 async function simulateCrowd(): Promise<void> {
-  const house = roomStateOf(BUSY_ROOM)!
+  const house = findOrCreateRoomState(BUSY_ROOM)!
   let sentCount = 0
   for (let step = 0; step < SECONDS * STEPS_PER_SECOND; step++) {
     for (let at = 0; at < MESSAGES_PER_SECOND / STEPS_PER_SECOND; at++) {
       const content = WORDS[++sentCount % WORDS.length]
       const text = JSON.stringify({ roomId: String(BUSY_ROOM), type: 100, content, name: '观众', id: 2, isSuper: false, grade: sentCount % 70, gradeIndex: 1 })
-      sendEventToRoom(house, { hear: 'text', from: 2, number: nextUniqueTime(), text })
+      sendEventToRoomSockets(house, { hear: 'text', from: 2, number: nextUniqueTime(), text })
     }
     for (let at = 0; at < GIFTS_PER_SECOND / STEPS_PER_SECOND; at++)
       sendLivePacketToRoom(house, ACTION.liveGift, 2 + at, { roomId: BUSY_ROOM, username: '观众', giftNum: 1, giftId: 1 + at, avatar: '', grade: 8 })

@@ -2,7 +2,7 @@ import type { Page } from '@playwright/test'
 import type { BuiltApp, Person } from './builtApp'
 import type { Measure } from './run'
 import { withBuiltApp } from './builtApp'
-import { compare } from './compare'
+import { measureMedians } from './measureMedians'
 
 const MANY = 1000
 const ROUNDS = 5
@@ -49,7 +49,7 @@ async function measure({ dev, openBrowserOf }: BuiltApp): Promise<Measure[]> {
   }
   const few = await openCity('7 个商户', 1)
   const many = await openCity(`${MANY + 4} 个商户`, 4)
-  const measured = await compare(ROUNDS, async () => {
+  const measured = await measureMedians(ROUNDS, async () => {
     await few.bringToFront()
     const yardstick = await measureDragging(few)
     await many.bringToFront()

@@ -8,7 +8,7 @@ export const USER_ID = 7
 export const FIRST_SENDER_ID = 1000
 
 let lastId = 0
-export const latestId = () => lastId
+export const lastCreatedId = () => lastId
 
 /** Creates the next message of a sender. Times are ascending. */
 export function createNextPacket(peer: number): SocketPacket {

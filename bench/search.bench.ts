@@ -1,7 +1,7 @@
 import type { Measure } from './run'
-import { compare } from './compare'
 import { FRAME_MS } from './frameTime'
-import { inPage } from './inPage'
+import { measureMedians } from './measureMedians'
+import { withBrowserModule } from './withBrowserModule'
 
 /** A rare word as it is typed: the app searches after each letter. */
 const RARE_WORDS = ['萤', '萤火', '萤火虫']
@@ -12,19 +12,19 @@ const IMMEDIATE_MS = 50
 
 /** Measures the search while typing, which covers all messages. */
 export default function (): Promise<Measure[]> {
-  return inPage('bench/searchPage.ts', async (run) => {
+  return withBrowserModule('bench/searchPage.ts', async (run) => {
     const search = async (words: string[]) => {
       const times = []
       for (const word of words)
-        times.push(await compare(ROUNDS, () => run('search', word)))
+        times.push(await measureMedians(ROUNDS, () => run('measureSearchInAllChats', word)))
       return { plain: Math.max(...times.map(({ yardstick }) => yardstick)), slowest: Math.max(...times.map(({ value }) => value)) }
     }
-    await run('fill', 2000)
+    await run('fillMessages', 2000)
     const few = await search(RARE_WORDS)
-    await run('fill', 200_000)
+    await run('fillMessages', 200_000)
     const rare = await search(RARE_WORDS)
     const common = await search(COMMON_WORDS)
-    const missing = await compare(ROUNDS, () => run('searchChat', RARE_WORDS[2]))
+    const missing = await measureMedians(ROUNDS, () => run('measureSearchInChat', RARE_WORDS[2]))
     return [
       { name: 'searching 200,000 messages for a rare word, beside 2,000', value: rare.slowest + FRAME_MS, yardstick: few.slowest + FRAME_MS, limit: 1.3 },
       { name: 'the same, beside a plain look at every text', value: rare.slowest, yardstick: rare.plain, limit: 0.5 },

@@ -31,7 +31,7 @@ function createText(): string {
   return Array.from({ length }, () => LETTERS[Math.floor(LETTERS.length * random() ** 1.5)]).join('')
 }
 
-export async function fill(count: number): Promise<void> {
+export async function fillMessages(count: number): Promise<void> {
   setActivePinia(createPinia())
   useUser().user = { id: USER_ID, name: '李雷', telephone: '' }
   await initDb(USER_ID)
@@ -56,11 +56,11 @@ async function measureTime(work: () => Promise<unknown>): Promise<number> {
 }
 
 /** Returns the milliseconds for scanning all texts and for the app's search. */
-export async function search(keyword: string): Promise<[plain: number, found: number]> {
+export async function measureSearchInAllChats(keyword: string): Promise<[plain: number, found: number]> {
   return [await measureTime(() => database().all(PLAIN_SEARCH, [`%${keyword}%`])), await measureTime(() => countMatchesPerChat(keyword))]
 }
 
 /** Returns the milliseconds for scanning all texts and for the app's search within the largest chat. */
-export async function searchChat(keyword: string): Promise<[plain: number, found: number]> {
+export async function measureSearchInChat(keyword: string): Promise<[plain: number, found: number]> {
   return [await measureTime(() => database().all(PLAIN_SEARCH, [`%${keyword}%`])), await measureTime(() => searchInChat(FIRST_SENDER_ID, 0, keyword, { limit: 10 }))]
 }

@@ -1,12 +1,12 @@
 import type { Measure } from './run'
-import { compare } from './compare'
-import { inPage } from './inPage'
+import { measureMedians } from './measureMedians'
+import { withBrowserModule } from './withBrowserModule'
 
 /** Measures storing the account data of the first sign-in on a device. */
 export default function (): Promise<Measure[]> {
-  return inPage('bench/signInPage.ts', async (run) => {
+  return withBrowserModule('bench/signInPage.ts', async (run) => {
     await run('signIn')
-    const filled = await compare(9, () => run('fill'))
+    const filled = await measureMedians(9, () => run('measureStoringAccountData'))
     return [{ name: 'keeping 3,000 friends and 40 groups, beside their bare rows', ...filled, limit: 3 }]
   })
 }

@@ -49,7 +49,7 @@ async function measureTime(work: () => Promise<unknown>): Promise<number> {
 }
 
 /** Returns the milliseconds for inserting only the rows, and for storing the complete account data. */
-export async function fill(): Promise<[bare: number, filled: number]> {
+export async function measureStoringAccountData(): Promise<[bare: number, filled: number]> {
   await clearTables()
   const bare = await measureTime(async () => {
     for (const [table, rows] of storedRows)

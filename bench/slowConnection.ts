@@ -21,7 +21,7 @@ interface SendQueue {
   size: number
 }
 
-export interface SlowConnection {
+export interface ThrottlingProxy {
   port: number
   /** Closes all connections and refuses new ones */
   cut: () => void
@@ -34,7 +34,7 @@ export interface SlowConnection {
  * Starts a proxy for the local server that can be interrupted and slowed down. All connections share the bandwidth from
  * the server.
  */
-export async function createSlowConnection(serverPort: number): Promise<SlowConnection> {
+export async function createThrottlingProxy(serverPort: number): Promise<ThrottlingProxy> {
   const sockets = new Set<Socket>()
   let isCut = false
   let speed: ConnectionSpeed = { roundTrip: 0, bytesPerSecond: Infinity }

@@ -13,7 +13,7 @@ interface StartTimes {
 }
 
 /** Makes every page that is loaded record when the first chats are visible and when the app has started. */
-export function recordStartTimes(page: Page): Promise<unknown> {
+export function addStartTimeScript(page: Page): Promise<unknown> {
   return page.addInitScript((rows) => {
     const note = (name: string, isSo: () => unknown) => {
       const look = () => {
@@ -30,7 +30,7 @@ export function recordStartTimes(page: Page): Promise<unknown> {
   }, ROWS)
 }
 
-/** Returns the start times of the app, as after a tap on its icon. Requires `recordStartTimes`. */
+/** Returns the start times of the app, as after a tap on its icon. Requires `addStartTimeScript`. */
 export async function measureStart(page: Page, address = '/'): Promise<StartTimes> {
   await page.goto('about:blank')
   await page.waitForTimeout(PAUSE_MS)
@@ -45,7 +45,7 @@ export async function measureStart(page: Page, address = '/'): Promise<StartTime
 }
 
 /** Waits until all chats of the backlog are listed, and until the list is saved for the next start. */
-export async function waitUntilListed(page: Page, count: number): Promise<void> {
+export async function waitForAllChats(page: Page, count: number): Promise<void> {
   await page.waitForFunction(
     ([rows, count]) => document.querySelector(rows)?.parentElement?.clientHeight === Number(count) * (document.querySelector(rows)?.clientHeight ?? 0),
     [ROWS, String(count)],

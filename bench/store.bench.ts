@@ -1,14 +1,14 @@
 import type { Measure } from './run'
-import { compare } from './compare'
-import { inPage } from './inPage'
+import { measureMedians } from './measureMedians'
+import { withBrowserModule } from './withBrowserModule'
 
 /** Measures the browser's database. */
 export default function (): Promise<Measure[]> {
-  return inPage('bench/storePage.ts', async (run) => {
+  return withBrowserModule('bench/storePage.ts', async (run) => {
     await run('signIn')
-    const stored = await compare(9, () => run('storeBacklog', 10_000, 100))
-    await run('fillChats', 30, 100_000)
-    const history = await compare(31, () => run('readPages'))
+    const stored = await measureMedians(9, () => run('measureStoringMessages', 10_000, 100))
+    await run('fillShortAndLongChat', 30, 100_000)
+    const history = await measureMedians(31, () => run('readPages'))
     const value = await run<number>('countListQueries', 5000)
     const yardstick = await run<number>('countListQueries', 20)
     return [

@@ -34,7 +34,7 @@ const clearTables = async () => {
 }
 
 /** Returns the milliseconds for inserting only the rows, and for storing messages with their chats and badges. */
-export async function storeBacklog(messages: number, chats: number): Promise<[bare: number, stored: number]> {
+export async function measureStoringMessages(messages: number, chats: number): Promise<[bare: number, stored: number]> {
   const packets = Array.from({ length: messages }, (_, index) => createNextPacket(FIRST_SENDER_ID + index % chats))
   const rows = await createMessageRows(packets)
   await clearTables()
@@ -47,7 +47,7 @@ export async function storeBacklog(messages: number, chats: number): Promise<[ba
 const SHORT_CHAT = FIRST_SENDER_ID
 const LONG_CHAT = FIRST_SENDER_ID + 2
 
-export async function fillChats(short: number, long: number): Promise<void> {
+export async function fillShortAndLongChat(short: number, long: number): Promise<void> {
   await clearTables()
   for (const [peer, count] of [[LONG_CHAT, long], [SHORT_CHAT, short]]) {
     for (let left = count; left > 0; left -= 10_000)

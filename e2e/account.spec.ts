@@ -1,6 +1,6 @@
 import type { Page } from '@playwright/test'
 import type { Person } from './people'
-import { button, createPerson, devRequest, expectHint, expectPage, field, openApp, openPage, receivedRequests, requestAs, simulatePhone, topPage } from './people'
+import { button, createPerson, devRequest, expectHint, expectPage, field, openApp, openPage, receivedRequests, requestAs, simulatePhoneEvent, topPage } from './people'
 import { expect, test } from './test'
 
 const PASSWORD = 'abcd1234'
@@ -120,7 +120,7 @@ test('the largest font applies to chats and all pages at once, and stays set on 
   await openPage(page, '/pages/member/set_font_size')
   await topPage(page).getByRole('slider', { name: '字体大小' }).press('End')
   await expect(topPage(page).getByText('超大')).toBeVisible()
-  await simulatePhone(page, 'back')
+  await simulatePhoneEvent(page, 'back')
 
   const rpxOf = (text: string | RegExp) => topPage(page).getByText(text).last().evaluate(element => Math.round(Number.parseFloat(getComputedStyle(element).fontSize) * 750 / 320))
   expect([await rpxOf(/^陈雨$/), await rpxOf('你好')]).toEqual([52, 48])

@@ -1,8 +1,8 @@
 import type { APIRequestContext, Browser, CDPSession, Page } from '@playwright/test'
 import type { Person } from './people'
 import { chatAddress, message } from './chats'
-import { expectPlaying, trackDevices } from './devices'
-import { button, createFriends, createPerson, devRequest, expectPage, openApp, openPage, receivedRequests, requestAs, simulatePhone, topPage } from './people'
+import { expectVideoPlaying, trackDevices } from './devices'
+import { button, createFriends, createPerson, devRequest, expectPage, openApp, openPage, receivedRequests, requestAs, simulatePhoneEvent, topPage } from './people'
 import { expect, test } from './test'
 
 const incomingCall = (page: Page) => page.getByRole('alertdialog', { name: /来电/ })
@@ -93,15 +93,15 @@ test('a call is refused, cancelled, missed or meets a busy user, and the next ca
   await incomingCall(his).getByRole('button', { name: '拒绝' }).click()
   await his.getByRole('button', { name: '取消' }).click()
   await expectStatus(hers, '对方已拒绝')
-  await simulatePhone(his, 'hide')
+  await simulatePhoneEvent(his, 'hide')
   await callFromProfile(hers, bo)
   await expect(incomingCall(his)).toBeVisible()
-  await simulatePhone(his, 'show')
-  await simulatePhone(his, 'notice', { payload: { type: '900', id: anna.user.id } })
+  await simulatePhoneEvent(his, 'show')
+  await simulatePhoneEvent(his, 'notice', { payload: { type: '900', id: anna.user.id } })
   await expect(incomingCall(his)).toBeVisible()
   await his.waitForTimeout(2000)
   await expectPage(his, 'pages/member/setting')
-  await simulatePhone(hers, 'back')
+  await simulatePhoneEvent(hers, 'back')
   await expect(incomingCall(his)).toBeHidden()
 
   await hers.clock.install()
@@ -202,8 +202,8 @@ test('camera, microphone and screen sharing can change during a call, and a deni
   const { bo, hers, his } = await openTwoFriends(request, browser)
   await startCall(hers, his, bo, '视频通话')
   const [large, small] = [topPage(his).locator('video').first(), topPage(his).locator('video').last()]
-  await expectPlaying(large)
-  await expectPlaying(small)
+  await expectVideoPlaying(large)
+  await expectVideoPlaying(small)
   const choose = async (text: string) => {
     await button(hers, '切换').click()
     await hers.getByRole('button', { name: text }).click()
@@ -212,15 +212,15 @@ test('camera, microphone and screen sharing can change during a call, and a deni
   await expect(topPage(his).locator('video')).toHaveCount(1)
   await choose('打开摄像头')
   await expect(topPage(his).locator('video')).toHaveCount(2)
-  await expectPlaying(large)
+  await expectVideoPlaying(large)
   await choose('切换摄像头')
-  await expectPlaying(large)
+  await expectVideoPlaying(large)
 
   await hers.evaluate(() => navigator.mediaDevices.getDisplayMedia = async () => {
     throw new DOMException('cancelled', 'NotAllowedError')
   })
   await choose('共享桌面')
-  await expectPlaying(large)
+  await expectVideoPlaying(large)
   await hers.evaluate(() => navigator.mediaDevices.getDisplayMedia = async () => {
     const canvas = document.createElement('canvas')
     setInterval(() => canvas.getContext('2d')!.fillRect(0, 0, Math.random() * 300, 9), 50)
@@ -228,7 +228,7 @@ test('camera, microphone and screen sharing can change during a call, and a deni
   })
   await choose('共享桌面')
   await expect(large).toHaveClass(/whole/)
-  await expectPlaying(large)
+  await expectVideoPlaying(large)
   await choose('停止共享')
   await expect(large).not.toHaveClass(/whole/)
 
@@ -241,16 +241,16 @@ test('camera, microphone and screen sharing can change during a call, and a deni
   await topPage(hers).getByRole('button', { name: '语音', exact: true }).click()
   await topPage(hers).getByRole('button', { name: '按住 说话' }).click()
   await expect(hers.getByText('您正在通话中')).toBeVisible()
-  await simulatePhone(hers, 'back')
+  await simulatePhoneEvent(hers, 'back')
   // The back key ends a call only after a confirmation.
-  await simulatePhone(his, 'back')
+  await simulatePhoneEvent(his, 'back')
   await his.getByRole('alertdialog').getByRole('button', { name: '结束' }).click()
   await expectPage(hers, 'pages/member/user_info')
 })
 
 test('a call without a microphone isn\'t started, and the next call works', async ({ browser, request }) => {
   const { anna, bo, hers, his } = await openTwoFriends(request, browser)
-  await simulatePhone(hers, 'permission', { name: 'microphone', state: 'blocked' })
+  await simulatePhoneEvent(hers, 'permission', { name: 'microphone', state: 'blocked' })
   await callFromProfile(hers, bo)
   await expectStatus(hers, '请检测摄像头/语音')
   expect(await receivedRequests(request, '/webrtc')).toEqual([])
@@ -258,7 +258,7 @@ test('a call without a microphone isn\'t started, and the next call works', asyn
   await incomingCall(hers).getByRole('button', { name: '接听' }).click()
   await expectStatus(hers, '请检测摄像头/语音')
   await expectStatus(his, '对方已拒绝')
-  await simulatePhone(hers, 'permission', { name: 'microphone', state: 'granted' })
+  await simulatePhoneEvent(hers, 'permission', { name: 'microphone', state: 'granted' })
   // If the microphone fails only after a while, its owner gets an explanation instead of a silent call.
   await hers.evaluate(() => navigator.mediaDevices.getUserMedia = () => new Promise((_, reject) => setTimeout(reject, 6000, new DOMException('in use', 'NotReadableError'))))
   await startCall(his, hers, anna)
@@ -381,7 +381,7 @@ test('four group members see and hear each other while members leave and join', 
       await expect(topPage(page).locator('video')).toHaveCount(4)
       await waitForVoices(page, 3)
     }
-    await expectPlaying(participantTile(anna, '博文').locator('video'))
+    await expectVideoPlaying(participantTile(anna, '博文').locator('video'))
     await expect(participantTile(anna, '博文').locator('.speaking')).toBeVisible()
     expect(await participantNames(anna)).toEqual(order)
   })

@@ -2,7 +2,7 @@ import type { APIRequestContext, Page } from '@playwright/test'
 import type { Person } from './people'
 import { hashWithSalt } from '@/common/account/hashPassword'
 import { chatAddress, chatWindow } from './chats'
-import { createPerson, openApp, receivedRequests, requestAs, simulatePhone, tabButton, tapLink } from './people'
+import { createPerson, openApp, receivedRequests, requestAs, simulatePhoneEvent, tabButton, tapAndPause } from './people'
 import { expect, test } from './test'
 
 const GAP_MS = 4000
@@ -64,7 +64,7 @@ test('group changes by the owner reach all members, and read messages are synchr
   await expect(tabButton(theirs, '聊天')).toContainText('2')
   await requestAs(request, owner, 'POST', '/group/member/delete', { groupId: group, idList: [member.user.id] })
   await expect(chatInList(theirs, '爬山队')).toContainText('群主将您移出群聊')
-  await tapLink(chatInList(theirs, '爬山队'))
+  await tapAndPause(chatInList(theirs, '爬山队'))
   await expect(theirs.getByText('您已不在本群')).toBeVisible()
   await expect(theirs.getByRole('textbox')).toHaveCount(0)
 
@@ -95,7 +95,7 @@ test('messages in an open chat count as unread while the app is in the backgroun
   const me = await createPerson(request, '阿青', [friend.user.id])
   const page = await openApp(browser, me, chatAddress(friend))
   await expect(page.getByRole('textbox')).toBeVisible()
-  await simulatePhone(page, 'hide')
+  await simulatePhoneEvent(page, 'hide')
   await sendMessage(request, friend, me, '睡了？')
   await expect(messages(page)).toHaveCount(1)
 

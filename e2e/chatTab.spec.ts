@@ -1,6 +1,6 @@
 import type { APIRequestContext, Browser, Page } from '@playwright/test'
 import type { Person } from './people'
-import { createPerson, devRequest, expectPage, openApp, simulatePhone, tabButton } from './people'
+import { createPerson, devRequest, expectPage, openApp, simulatePhoneEvent, tabButton } from './people'
 import { expect, test } from './test'
 
 const tabPanel = (page: Page, name: string) => page.getByRole('tabpanel', { name })
@@ -168,7 +168,7 @@ test('the "+" menu lists five entries, and closes on an outside tap or the back 
   await page.mouse.click(30, 700)
   await expect(page.getByRole('menu')).toBeHidden()
   await more.click()
-  await simulatePhone(page, 'back')
+  await simulatePhoneEvent(page, 'back')
   await expect(page.getByRole('menu')).toBeHidden()
   await more.click()
   await page.getByRole('menuitem', { name: '添加朋友' }).click()

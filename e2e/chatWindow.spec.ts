@@ -1,6 +1,6 @@
 import type { APIRequestContext, Browser, Page } from '@playwright/test'
 import { chatAddress, chatWindow, groupChatAddress, message, messageField, sendButton, sendMessage, typeMessage } from './chats'
-import { createFriends, createPerson, devRequest, expectHint, expectPage, openApp, receivedRequests, requestAs, simulatePhone } from './people'
+import { createFriends, createPerson, devRequest, expectHint, expectPage, openApp, receivedRequests, requestAs, simulatePhoneEvent } from './people'
 import { expect, test } from './test'
 
 const failMessages = (request: APIRequestContext, data: object) => request.post('/dev/fault', { data: { path: '/message', ...data } })
@@ -45,11 +45,11 @@ test('a message appears at once, arrives with the sender\'s avatar and is marked
   await expect(odd.getByRole('link')).toHaveText('https://example.com/a?b=1')
 
   // Messages aren't read while the app is in the background.
-  await simulatePhone(theirs, 'hide')
+  await simulatePhoneEvent(theirs, 'hide')
   await sendMessage(mine, '还在吗')
   await expect(message(theirs, '还在吗')).toHaveCount(1)
   await expect(message(mine, '还在吗').getByRole('img', { name: '已读' })).toHaveCount(0)
-  await simulatePhone(theirs, 'show')
+  await simulatePhoneEvent(theirs, 'show')
   await expect(message(mine, '还在吗').getByRole('img', { name: '已读' })).toBeVisible()
 })
 
@@ -175,7 +175,7 @@ test('a chat opened at an old message can scroll back to the newest one', async 
   const newest = Number(await rows.last().getAttribute('data-row'))
 
   // Opens the chat 35 messages before the newest one, so that not all newer messages are loaded at once.
-  await simulatePhone(page, 'open', { url: `${chatAddress(other).slice(2)}&showId=${newest - 35}` })
+  await simulatePhoneEvent(page, 'open', { url: `${chatAddress(other).slice(2)}&showId=${newest - 35}` })
   await expect(chatWindow(page).locator(`[data-row="${newest - 35}"]`)).toBeInViewport({ ratio: 1 })
   await chatWindow(page).getByRole('button', { name: '最新消息' }).click()
   await expect(chatWindow(page).locator(`[data-row="${newest}"]`)).toBeInViewport({ ratio: 1 })
@@ -291,7 +291,7 @@ test('messages of only spaces and line breaks aren\'t sent, and a draft survives
   await messageField(mine).fill('')
   const tools = mine.getByRole('button', { name: '更多', exact: true })
   await tools.click()
-  await simulatePhone(mine, 'back')
+  await simulatePhoneEvent(mine, 'back')
   await expect(tools).toHaveAttribute('aria-expanded', 'false')
   await tools.click()
   await expect(tools).toHaveAttribute('aria-expanded', 'true')

@@ -38,7 +38,7 @@ export async function longPress(place: Locator) {
 }
 
 /** Opens the menu of the full-screen picture with a long press. */
-export async function longPressPicture(page: Page) {
+export async function openPictureViewerMenu(page: Page) {
   const finger = await page.context().newCDPSession(page)
   // The picture viewer ignores presses while it opens.
   await expect(async () => {
@@ -50,7 +50,7 @@ export async function longPressPicture(page: Page) {
 }
 
 /** Sends a picture to a friend directly through the server. */
-export async function sendPicture(request: APIRequestContext, from: Person, to: Person, name: string, buffer: Buffer) {
+export async function sendPictureThroughServer(request: APIRequestContext, from: Person, to: Person, name: string, buffer: Buffer) {
   const reply = await request.post(`/file/chat-space/${name}`, { headers: { 'access-token': from.token }, multipart: { file: { name, mimeType: 'image/png', buffer } } })
   expect(await reply.json()).toMatchObject({ code: 200 })
   await requestAs(request, from, 'POST', '/message', { uid: to.user.id, content: JSON.stringify({ bucket: 'chat-space', image: name, thumb: name, ow: 300, oh: 300, tw: 300, th: 300 }), format: 1 })

@@ -1,5 +1,5 @@
 import type { Page } from '@playwright/test'
-import { button, createFriends, devRequest, expectHint, expectPage, field, openApp, receivedRequests, simulatePhone, tapLink, topPage } from './people'
+import { button, createFriends, devRequest, expectHint, expectPage, field, openApp, receivedRequests, simulatePhoneEvent, tapAndPause, topPage } from './people'
 import { expect, test } from './test'
 
 const pictures = (page: Page) => topPage(page).getByRole('button', { name: /^查看图片/ })
@@ -7,12 +7,12 @@ const pictures = (page: Page) => topPage(page).getByRole('button', { name: /^查
 test('a complaint is sent with all its evidence; if that fails, the form keeps its input', async ({ browser, request }) => {
   const [anna, bo] = await createFriends(request, '安娜', '博文')
   const page = await openApp(browser, anna, `/#/pages/member/user_data_setting?id=${bo.user.id}&isFri=true`)
-  await tapLink(button(page, '投诉'))
+  await tapAndPause(button(page, '投诉'))
   await expect(topPage(page).getByText('请选择投诉该账号的原因：')).toBeVisible()
-  await tapLink(button(page, '投诉须知'))
+  await tapAndPause(button(page, '投诉须知'))
   await expect(topPage(page).getByRole('heading', { name: '投诉须知' })).toHaveCount(2)
-  await tapLink(button(page, '返回'))
-  await tapLink(button(page, '骚扰他人'))
+  await tapAndPause(button(page, '返回'))
+  await tapAndPause(button(page, '骚扰他人'))
 
   const words = field(page, '投诉内容(必填)')
   await expect(button(page, '提交')).toBeDisabled()
@@ -30,7 +30,7 @@ test('a complaint is sent with all its evidence; if that fails, the form keeps i
   await expect(words).toHaveValue('深夜一直打电话')
   await expect(pictures(page)).toHaveCount(9)
   expect(await receivedRequests(request, '/complaint/add')).toEqual([])
-  await simulatePhone(page, 'back')
+  await simulatePhoneEvent(page, 'back')
   await page.getByRole('alertdialog').getByRole('button', { name: '继续编辑' }).click()
   await expect(words).toHaveValue('深夜一直打电话')
 
@@ -53,7 +53,7 @@ test('reports of a live room offer their own reasons', async ({ browser, request
   const page = await openApp(browser, anna, '/#/pages/complaint/index?id=6&goal=3')
   await expect(topPage(page).getByText('请选择举报该直播的原因：')).toBeVisible()
   await expect(button(page, '举报须知')).toBeVisible()
-  await tapLink(button(page, '诱导消费'))
+  await tapAndPause(button(page, '诱导消费'))
   await field(page, '举报内容(必填)').fill('一直催人付钱')
   await button(page, '提交').click()
   await expectHint(page, '举报提交成功')

@@ -1,6 +1,6 @@
 import type { Locator, Page } from '@playwright/test'
 import jsQR from 'jsqr'
-import { button, createPerson, expectPage, openApp, simulatePhone, topPage, waitUntilStill } from './people'
+import { button, createPerson, expectPage, openApp, simulatePhoneEvent, topPage, waitUntilStill } from './people'
 import { expect, test } from './test'
 
 async function openSamples({ browser, request }: { browser: Parameters<typeof openApp>[0], request: Parameters<typeof createPerson>[0] }): Promise<Page> {
@@ -37,10 +37,10 @@ test('a sheet closes on the back key, an outside tap or a downward drag; one tha
   await button(page, '底部弹层').dblclick({ delay: 20, position: { x: 5, y: 5 } })
   await waitUntilStill(page)
   await expect(sheet).toBeVisible()
-  await simulatePhone(page, 'back')
+  await simulatePhoneEvent(page, 'back')
   const beside = clickAfterPause(page)
   const ways: [string, () => Promise<unknown>][] = [
-    ['back key', () => simulatePhone(page, 'back')],
+    ['back key', () => simulatePhoneEvent(page, 'back')],
     ['beside', () => beside(200, 60)],
     ['pull', () => dragDown(page, sheet, 140)],
   ]
@@ -59,7 +59,7 @@ test('a sheet closes on the back key, an outside tap or a downward drag; one tha
   await dragDown(page, sheet, 140)
   await waitUntilStill(page)
   await expect(sheet).toBeVisible()
-  await simulatePhone(page, 'back')
+  await simulatePhoneEvent(page, 'back')
   await expect(sheet).toBeHidden()
 })
 
@@ -67,13 +67,13 @@ test('a transparent page closes on the back key, Escape, an outside tap or a dow
   const page = await openSamples({ browser, request })
   const beside = clickAfterPause(page)
   const ways: [string, () => Promise<unknown>][] = [
-    ['back key', () => simulatePhone(page, 'back')],
+    ['back key', () => simulatePhoneEvent(page, 'back')],
     ['Escape', () => page.keyboard.press('Escape')],
     ['beside', () => beside(200, 180)],
     ['pull', () => dragDown(page, topPage(page).getByRole('dialog'), 140)],
   ]
   for (const [way, close] of ways) {
-    await simulatePhone(page, 'open', { url: '/pages/dialog/atUser?id=1' })
+    await simulatePhoneEvent(page, 'open', { url: '/pages/dialog/atUser?id=1' })
     await expect(topPage(page).getByRole('dialog', { name: '选择提醒的人' })).toBeFocused()
     await waitUntilStill(page)
     await close()

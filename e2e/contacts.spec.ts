@@ -1,7 +1,7 @@
 import type { APIRequestContext, Browser, Page } from '@playwright/test'
 import type { Person } from './people'
 import { chatAddress, message, sendMessage } from './chats'
-import { button, createFriends, devRequest, expectHint, expectPage, openApp, openPage, receivedRequests, requestAs, tapLink, topPage } from './people'
+import { button, createFriends, devRequest, expectHint, expectPage, openApp, openPage, receivedRequests, requestAs, tapAndPause, topPage } from './people'
 import { expect, test } from './test'
 
 const chats = (page: Page) => page.getByRole('tabpanel', { name: '消息' }).getByRole('listitem')
@@ -35,7 +35,7 @@ test('a switch changes only after the server has agreed', async ({ browser, requ
 
   await hers.goto(settingsAddress(bo))
   await expect(muted).toBeChecked()
-  await tapLink(button(hers, '朋友权限'))
+  await tapAndPause(button(hers, '朋友权限'))
   await setting(hers, '不看TA的动态').click()
   await expect(setting(hers, '不看TA的动态')).toBeChecked()
   await expect(setting(hers, '不让TA看我的动态')).not.toBeChecked()
@@ -60,13 +60,13 @@ test('a blocked person can\'t send messages, and is listed under the right lette
 
   await hers.goto('/#/pages/member/blacklist')
   await expect(topPage(hers).getByRole('region', { name: 'B' })).toContainText('博文')
-  await tapLink(button(hers, '博文'))
-  await tapLink(button(hers, '资料设置'))
+  await tapAndPause(button(hers, '博文'))
+  await tapAndPause(button(hers, '资料设置'))
   await expect(blocked).toBeChecked()
   await blocked.click()
   await expect(blocked).not.toBeChecked()
-  await tapLink(button(hers, '返回'))
-  await tapLink(button(hers, '返回'))
+  await tapAndPause(button(hers, '返回'))
+  await tapAndPause(button(hers, '返回'))
   await expect(topPage(hers).getByText('暂无数据~')).toBeVisible()
   await sendMessage(his, '又见面了')
   await hers.goto(chatAddress(bo))

@@ -2,7 +2,7 @@ import type { Locator, Page } from '@playwright/test'
 import { expect } from './test'
 
 /** Waits until a video is playing. */
-export const expectPlaying = (picture: Locator) => expect.poll(() => picture.evaluate(async (video: HTMLVideoElement) => {
+export const expectVideoPlaying = (picture: Locator) => expect.poll(() => picture.evaluate(async (video: HTMLVideoElement) => {
   const before = video.getVideoPlaybackQuality().totalVideoFrames
   await new Promise(resolve => setTimeout(resolve, 500))
   return video.getVideoPlaybackQuality().totalVideoFrames - before

@@ -1,7 +1,7 @@
 import type { APIRequestContext, Browser, Locator, Page } from '@playwright/test'
 import type { Buffer } from 'node:buffer'
 import type { Person } from './people'
-import { button, createFriends, createPerson, devRequest, expectHint, expectPage, openApp, openPage, receivedRequests, requestAs, simulatePhone, tabButton, tapLink, topPage, waitUntilStill } from './people'
+import { button, createFriends, createPerson, devRequest, expectHint, expectPage, openApp, openPage, receivedRequests, requestAs, simulatePhoneEvent, tabButton, tapAndPause, topPage, waitUntilStill } from './people'
 import { expect, test } from './test'
 
 const visiblePost = (page: Page) => topPage(page).locator('article:not([inert] *)')
@@ -36,7 +36,7 @@ async function openTwoReaders(request: APIRequestContext, browser: Browser) {
   await publish(request, other, '第二条', { type: 'image', content: ['hills-1', 'sea-2', 'city-3'].map(name => `/file/album/drawn-${name}.png`) })
   const [mine, theirs] = await Promise.all([openApp(browser, me), openApp(browser, other)])
   for (const page of [mine, theirs])
-    await tapLink(tabButton(page, '动态'))
+    await tapAndPause(tabButton(page, '动态'))
   return { me, other, mine, theirs }
 }
 
@@ -64,7 +64,7 @@ test('vertical swipes change the post, horizontal ones its picture, and only a d
   await postButton(mine, '关注').click()
   await expect(postButton(mine, '已关注')).toBeVisible()
   await expect(postButton(mine, '已关注')).toHaveCount(0)
-  await tapLink(postButton(mine, '林晓峰的主页'))
+  await tapAndPause(postButton(mine, '林晓峰的主页'))
   await expectPage(mine, 'pages/member/user_info')
 })
 
@@ -80,7 +80,7 @@ test('exactly one video plays at a time', async ({ browser, request }) => {
 
 test('comments on a post update its count, and can be answered and deleted', async ({ browser, request }) => {
   const { mine, theirs } = await openTwoReaders(request, browser)
-  await tapLink(postButton(mine, '评论'))
+  await tapAndPause(postButton(mine, '评论'))
   const sheet = topPage(mine).getByRole('dialog')
   const own = sheet.getByRole('button', { name: '沙发', exact: true })
   await expect(sheet).toContainText('0条评论')
@@ -123,8 +123,8 @@ test('a reply appears below its comment, even after newer comments have been add
   const me = await createPerson(request, '陈雨')
   await publish(request, me, '随便聊')
   const page = await openApp(browser, me)
-  await tapLink(tabButton(page, '动态'))
-  await tapLink(postButton(page, '评论'))
+  await tapAndPause(tabButton(page, '动态'))
+  await tapAndPause(postButton(page, '评论'))
   const sheet = topPage(page).getByRole('dialog')
   const thread = (text: string) => sheet.getByRole('listitem').filter({ has: page.getByRole('button', { name: text, exact: true }) })
   const say = async (text: string, count: number) => {
@@ -154,28 +154,28 @@ test('a post for selected friends is visible to them, can be forwarded and delet
   await text.fill('   ')
   await expect(button(mine, '发布')).toBeDisabled()
   await text.fill('只给朋友看')
-  await tapLink(topPage(mine).getByRole('button', { name: /谁可以看/ }))
+  await tapAndPause(topPage(mine).getByRole('button', { name: /谁可以看/ }))
   await topPage(mine).getByRole('radio', { name: /好友可见/ }).click()
-  await tapLink(button(mine, '完成'))
+  await tapAndPause(button(mine, '完成'))
   await expect(topPage(mine)).toContainText('所有好友可见')
   // Leaving the selection of friends must not make the post public.
-  await tapLink(topPage(mine).getByRole('button', { name: /谁可以看/ }))
+  await tapAndPause(topPage(mine).getByRole('button', { name: /谁可以看/ }))
   await topPage(mine).getByRole('radio', { name: '部分可见', exact: true }).click()
   for (const below of ['pages/dynamics/visible', 'pages/dynamics/post']) {
-    await simulatePhone(mine, 'back')
+    await simulatePhoneEvent(mine, 'back')
     await expectPage(mine, below)
   }
   await expect(topPage(mine)).toContainText('所有好友可见')
   await button(mine, '发布').click()
   await expect.poll(async () => (await receivedRequests(request, '/momentNew/publishDynamic')).length).toBe(1)
 
-  await tapLink(tabButton(theirs, '动态'))
+  await tapAndPause(tabButton(theirs, '动态'))
   await topPage(theirs).getByRole('tab', { name: '好友' }).click()
   await expect(visiblePost(theirs)).toContainText('只给朋友看')
 
   await postButton(theirs, '转发').click()
   await expectPage(theirs, 'pages/dialog/repyList')
-  await simulatePhone(theirs, 'back')
+  await simulatePhoneEvent(theirs, 'back')
   await expect(postButton(theirs, '转发')).toHaveText('0')
   await postButton(theirs, '转发').click()
   await topPage(theirs).getByRole('checkbox', { name: /陈雨/ }).click()
@@ -184,15 +184,15 @@ test('a post for selected friends is visible to them, can be forwarded and delet
   await expectPage(theirs, 'pages/dynamics/index')
   await expect(postButton(theirs, '转发')).toHaveText('1')
   await openPage(mine, `/pages/dialog/index?id=${friend.user.id}&action=0`)
-  await tapLink(topPage(mine).getByRole('button', { name: '陈雨的动态' }))
+  await tapAndPause(topPage(mine).getByRole('button', { name: '陈雨的动态' }))
   await expectPage(mine, 'pages/dynamics/user_dynamics')
   await expect(visiblePost(mine)).toContainText('只给朋友看')
   for (const below of ['pages/dialog/index', 'pages/index/index']) {
-    await simulatePhone(mine, 'back')
+    await simulatePhoneEvent(mine, 'back')
     await expectPage(mine, below)
   }
 
-  await tapLink(tabButton(mine, '动态'))
+  await tapAndPause(tabButton(mine, '动态'))
   await expect(visiblePost(mine)).toContainText('只给朋友看')
   await postButton(mine, '删除动态').click()
   await expect(mine.getByRole('alertdialog')).toContainText('是否确定删除该动态，删除后无法恢复')
@@ -223,27 +223,27 @@ test('pictures with a location, and a video for some friends, are visible only t
     await expect(button(page, '刷新')).toBeEnabled()
   }
   const chooseFriend = async (way: string) => {
-    await tapLink(topPage(mine).getByRole('button', { name: /谁可以看/ }))
-    await tapLink(topPage(mine).getByRole('radio', { name: way, exact: true }))
+    await tapAndPause(topPage(mine).getByRole('button', { name: /谁可以看/ }))
+    await tapAndPause(topPage(mine).getByRole('radio', { name: way, exact: true }))
     await topPage(mine).getByRole('checkbox', { name: /林晓峰/ }).click()
-    await tapLink(topPage(mine).getByRole('button', { name: /^确定/ }))
+    await tapAndPause(topPage(mine).getByRole('button', { name: /^确定/ }))
     await expect(topPage(mine).getByRole('button', { name: /选择朋友/ })).toContainText('林晓峰')
-    await tapLink(button(mine, '完成'))
+    await tapAndPause(button(mine, '完成'))
     await expect(topPage(mine).getByRole('button', { name: /谁可以看/ })).toContainText(way)
   }
   for (const page of [mine, theirs, hers])
-    await tapLink(tabButton(page, '动态'))
+    await tapAndPause(tabButton(page, '动态'))
 
   await test.step('pictures with a location', async () => {
-    await tapLink(button(mine, '发布'))
+    await tapAndPause(button(mine, '发布'))
     const pictures = [await mine.screenshot(), await theirs.screenshot()]
     await pick('上传照片', pictures.map((buffer, at) => ({ name: `${at}.png`, mimeType: 'image/png', buffer })))
     await expect(button(mine, '查看图片2')).toBeVisible()
-    await tapLink(topPage(mine).getByRole('button', { name: /分享位置/ }))
+    await tapAndPause(topPage(mine).getByRole('button', { name: /分享位置/ }))
     await expectPage(mine, 'pages/map/nearby')
     const place = topPage(mine).locator('.place').first()
     const name = (await place.locator('.name').textContent())!
-    await tapLink(place)
+    await tapAndPause(place)
     await expect(topPage(mine).getByRole('button', { name: /分享位置/ })).toContainText(name)
     await published()
     await ofFriends(theirs)
@@ -256,7 +256,7 @@ test('pictures with a location, and a video for some friends, are visible only t
   })
 
   await test.step('a video for one friend', async () => {
-    await tapLink(button(mine, '发布'))
+    await tapAndPause(button(mine, '发布'))
     await pick('上传视频', 'server/seed/videos/sea.mp4')
     await expect(button(mine, '查看视频')).toBeVisible()
     await chooseFriend('部分可见')
@@ -268,7 +268,7 @@ test('pictures with a location, and a video for some friends, are visible only t
   })
 
   await test.step('a text hidden from one friend', async () => {
-    await tapLink(button(mine, '发布'))
+    await tapAndPause(button(mine, '发布'))
     await topPage(mine).getByRole('textbox').fill('惊喜派对')
     await chooseFriend('部分不可见')
     await published()

@@ -1,5 +1,5 @@
 import { chatAddress } from './chats'
-import { button, createFriends, createPerson, expectHint, expectPage, field, openApp, openPage, simulatePhone, topPage } from './people'
+import { button, createFriends, createPerson, expectHint, expectPage, field, openApp, openPage, simulatePhoneEvent, topPage } from './people'
 import { expect, test } from './test'
 
 test('a toast doesn\'t block taps on the field below it', async ({ browser, request }) => {
@@ -21,14 +21,14 @@ test('a field that the keyboard would cover moves up, and back afterwards', asyn
   const before = await place()
 
   await last.focus()
-  await simulatePhone(page, 'keyboard', { height: KEYBOARD })
+  await simulatePhoneEvent(page, 'keyboard', { height: KEYBOARD })
   const free = page.viewportSize()!.height - KEYBOARD
   await expect.poll(async () => (await last.boundingBox())!.y + (await last.boundingBox())!.height).toBeLessThan(free)
   await first.focus()
   await expect.poll(place).toBe(before)
   await last.focus()
   await expect.poll(place).toBeLessThan(before)
-  await simulatePhone(page, 'keyboard', { height: 0 })
+  await simulatePhoneEvent(page, 'keyboard', { height: 0 })
   await expect.poll(place).toBe(before)
 })
 
@@ -37,12 +37,12 @@ test('a link delivered twice opens one page', async ({ browser, request }) => {
   const page = await openApp(browser, me)
   await expectPage(page, 'pages/index/index')
   const link = { text: `kvtim://{"t":0,"i":${anna.user.id}}` }
-  await simulatePhone(page, 'link', link)
-  await simulatePhone(page, 'link', link)
+  await simulatePhoneEvent(page, 'link', link)
+  await simulatePhoneEvent(page, 'link', link)
   await expectPage(page, 'pages/member/user_info')
   // A second page would open after the same delay as the first.
   await page.waitForTimeout(1000)
-  await simulatePhone(page, 'back')
+  await simulatePhoneEvent(page, 'back')
   await expectPage(page, 'pages/index/index')
 })
 
@@ -52,7 +52,7 @@ test('the phone\'s status bar has white text on pages that request it', async ({
   await expect(ground).toHaveAttribute('content', '#F8F8F8')
   await openPage(page, '/pages/member/permission?id=2')
   await expect(ground).toHaveAttribute('content', '#0F1015')
-  await simulatePhone(page, 'back')
+  await simulatePhoneEvent(page, 'back')
   await expect(ground).toHaveAttribute('content', '#F8F8F8')
 })
 

@@ -1,7 +1,7 @@
 import type { BrowserContext } from '@playwright/test'
 import { routesWithoutPage } from '../scripts/pages'
 import { chatAddress, message, sendMessage } from './chats'
-import { button, createFriends, createPerson, expectPage, field, openApp, openPage, requestAs, simulatePhone, tabButton, tapLink, topPage, waitUntilStill } from './people'
+import { button, createFriends, createPerson, expectPage, field, openApp, openPage, requestAs, simulatePhoneEvent, tabButton, tapAndPause, topPage, waitUntilStill } from './people'
 import { expect, test } from './test'
 
 test('signed-out users see the welcome page in place of the chats, until the development panel signs them in', async ({ page, request }) => {
@@ -17,7 +17,7 @@ test('signed-out users see the welcome page in place of the chats, until the dev
   await expect(page.getByRole('button', { name: '注册' })).toBeVisible()
   await page.goto('/#/pages/dialog/index?id=1')
   await expect(page.getByText('简单 · 好用 · 随时聊')).toBeVisible()
-  await simulatePhone(page, 'signIn', await createPerson(request, '林夏'))
+  await simulatePhoneEvent(page, 'signIn', await createPerson(request, '林夏'))
   await expectPage(page, 'pages/index/index')
 })
 
@@ -38,7 +38,7 @@ test('the app runs in web views that are some years old, and explains how to upd
   await page.goto('/')
   await expect(page.getByText('简单 · 好用 · 随时聊')).toBeVisible()
   const [anna, bo] = await createFriends(request, '安娜', '博文')
-  await simulatePhone(page, 'signIn', anna)
+  await simulatePhoneEvent(page, 'signIn', anna)
   await expectPage(page, 'pages/index/index')
   for (const name of ['动态', '直播', '生态', '我的']) {
     await tabButton(page, name).click()
@@ -61,7 +61,7 @@ test('a route without a page of its own opens with its title, and an unknown rou
     await openPage(page, `/${path}`)
     await expectPage(page, path)
     await expect(topPage(page).getByRole('heading', { name: title! }).first()).toBeVisible()
-    await simulatePhone(page, 'back')
+    await simulatePhoneEvent(page, 'back')
     await expectPage(page, 'pages/index/index')
   }
   await openPage(page, '/pages/nowhere')
@@ -125,13 +125,13 @@ test('after a lost connection, the first start and the opening of a page continu
   await field(page, '想记录点什么...').fill('周末去爬山')
   let isCut = true
   await cut(page.context(), /assets\/nearby/, () => isCut)
-  await tapLink(topPage(page).getByRole('button', { name: '分享位置' }))
+  await tapAndPause(topPage(page).getByRole('button', { name: '分享位置' }))
   await expect(topPage(page).getByText('页面没有打开')).toBeVisible()
   isCut = false
   await button(page, '重试').click()
   await page.getByRole('alertdialog').getByRole('button', { name: '刷新' }).click()
   await expect(field(page, '想记录点什么...')).toHaveValue('周末去爬山')
-  await tapLink(topPage(page).getByRole('button', { name: '分享位置' }))
+  await tapAndPause(topPage(page).getByRole('button', { name: '分享位置' }))
   await expectPage(page, 'pages/map/nearby')
   await expect(topPage(page).getByText('页面没有打开')).toHaveCount(0)
 })
@@ -158,15 +158,15 @@ test('tabs switch, and the back key on a tab moves the app to the background', a
     await expectPage(page, path)
     await expect(topPage(page).locator('[aria-current=page]')).toHaveText(name)
   }
-  await simulatePhone(page, 'back')
-  await simulatePhone(page, 'show')
+  await simulatePhoneEvent(page, 'back')
+  await simulatePhoneEvent(page, 'show')
   await expectPage(page, 'pages/index/index')
 })
 
 test('a permanently denied camera leads to the system settings, and the explanation closes', async ({ browser, request }) => {
   const page = await openApp(browser, await createPerson(request, '林夏'))
   await expectPage(page, 'pages/index/index')
-  await simulatePhone(page, 'permission', { name: 'camera', state: 'blocked' })
+  await simulatePhoneEvent(page, 'permission', { name: 'camera', state: 'blocked' })
   await openPage(page, '/pages/index/scan')
   const dialog = page.getByRole('alertdialog')
   await expect(dialog).toContainText('您未开启相机权限, 请去设置-权限管理开启权限')
@@ -188,9 +188,9 @@ test('covered pages keep their scroll position and typed text', async ({ page })
   await openPage(page, '/pages/auth/forgot_password')
   await openPage(page, '/pages/auth/kvt_login')
   for (const _ of [1, 2])
-    await simulatePhone(page, 'back')
+    await simulatePhoneEvent(page, 'back')
   await expect(topPage(page).getByPlaceholder('请输入昵称')).toHaveValue('林夏')
-  await simulatePhone(page, 'back')
+  await simulatePhoneEvent(page, 'back')
   await expectPage(page, 'pages/member/agreement')
   expect(await scroller.evaluate(box => box.scrollTop)).toBe(700)
 })
@@ -214,7 +214,7 @@ test('refused requests, an expired sign-in and a lost connection each display th
   await page.route('**/account/data*', route => route.abort(), { times: 1 })
   await topPage(page).getByText('开启同步').click()
   await expect(hint).toHaveText('网络连接失败，请稍后重试')
-  await simulatePhone(page, 'back')
+  await simulatePhoneEvent(page, 'back')
   await fail({ mode: 'refuse', code: 401, message: '登录已过期' })
   await leave()
   await expect(page.getByText('简单 · 好用 · 随时聊')).toBeVisible()

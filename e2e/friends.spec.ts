@@ -1,6 +1,6 @@
 import type { APIRequestContext, Browser, Page } from '@playwright/test'
 import type { Person } from './people'
-import { button, createPerson, devRequest, expectHint, field, openApp, requestAs, tabButton, tapLink, topPage } from './people'
+import { button, createPerson, devRequest, expectHint, field, openApp, requestAs, tabButton, tapAndPause, topPage } from './people'
 import { expect, test } from './test'
 
 const contactsTab = (page: Page) => page.getByRole('tab', { name: '通讯录' })
@@ -106,10 +106,10 @@ test('a new friend is listed even if their details can\'t be loaded', async ({ b
   await expect(contactsTab(his)).toContainText('1', { timeout: 30_000 })
   await devRequest(request, 'fault', { path: `/user/${anna.user.id}`, mode: 'drop', times: 1000 })
   await his.goto('/#/pages/friend/news')
-  await tapLink(button(his, '接受安娜'))
+  await tapAndPause(button(his, '接受安娜'))
   await button(his, '保存').click()
   await expect(topPage(his).getByText('已同意')).toBeVisible()
-  await tapLink(button(his, '返回'))
+  await tapAndPause(button(his, '返回'))
   await expect(his.getByRole('tabpanel', { name: '消息' }).getByRole('listitem')).toContainText('安娜')
   await contactsTab(his).click()
   await expect(his.getByRole('tabpanel', { name: '通讯录' })).toContainText('安娜')

@@ -1,8 +1,8 @@
 import type { Page } from '@playwright/test'
 import type { Person } from './people'
 import { Buffer } from 'node:buffer'
-import { chatAddress, chatWindow, longPressPicture, message, messageField, sendMessage, sendPicture } from './chats'
-import { button, createFriends, createPerson, expectHint, expectPage, field, openApp, receivedRequests, requestAs, simulatePhone, tapLink, topPage } from './people'
+import { chatAddress, chatWindow, message, messageField, openPictureViewerMenu, sendMessage, sendPictureThroughServer } from './chats'
+import { button, createFriends, createPerson, expectHint, expectPage, field, openApp, receivedRequests, requestAs, simulatePhoneEvent, tapAndPause, topPage } from './people'
 import { expect, test } from './test'
 
 const groupProfileAddress = (group: number) => `/#/pages/group/detail?gid=${group}`
@@ -54,7 +54,7 @@ test('a new group appears for all its members, and only the owner and managers c
     await button(mine, '完成').click()
     await confirmDialog(mine)
     await expect(topPage(mine).getByText('安娜')).toBeVisible()
-    await tapLink(button(mine, '返回'))
+    await tapAndPause(button(mine, '返回'))
     await toggle(mine, '全员禁言')
     await expect(bos.getByText('全员禁言')).toBeVisible()
     await sendMessage(annas, '我还能说话')
@@ -63,7 +63,7 @@ test('a new group appears for all its members, and only the owner and managers c
     await expect(messageField(bos)).toBeVisible()
     await toggle(mine, '允许加入')
     await expect(topPage(mine).getByRole('switch', { name: '允许加入' })).not.toBeChecked()
-    await tapLink(button(mine, '返回'))
+    await tapAndPause(button(mine, '返回'))
     await button(mine, '邀请进群').click()
     await expect(mine.getByText('该群不允许加人')).toBeVisible()
   })
@@ -143,24 +143,24 @@ test('a profile displays up to nineteen members, and neither robots nor group ca
   await expect(row(page, '查看更多群成员')).toHaveCount(0)
 
   const theirs = await openApp(browser, guest)
-  const invite = (m: string) => simulatePhone(theirs, 'link', { text: `kvtim://${JSON.stringify({ t: 1, i: group, ui: me.user.id, m })}` })
+  const invite = (m: string) => simulatePhoneEvent(theirs, 'link', { text: `kvtim://${JSON.stringify({ t: 1, i: group, ui: me.user.id, m })}` })
   await invite('made-up')
   await confirmDialog(theirs, '加入')
   await expectHint(theirs, '邀请已失效')
   await row(page, '群二维码').click()
   const code = await topPage(page).getByAltText('二维码').getAttribute('src')
-  await tapLink(button(page, '返回'))
-  await sendPicture(request, me, guest, 'card.png', Buffer.from(code!.split(',')[1], 'base64'))
+  await tapAndPause(button(page, '返回'))
+  await sendPictureThroughServer(request, me, guest, 'card.png', Buffer.from(code!.split(',')[1], 'base64'))
   await theirs.goto(`/?again${chatAddress(me).slice(1)}`)
   await button(theirs, '查看图片').click()
-  await longPressPicture(theirs)
+  await openPictureViewerMenu(theirs)
   await theirs.getByRole('button', { name: '识别二维码' }).click()
   await confirmDialog(theirs, '加入')
   await expect(chatWindow(theirs).getByRole('heading', { name: '大群' })).toBeVisible()
   await expect(topPage(page).getByRole('heading', { name: '群信息(20)' })).toBeVisible()
   await row(page, '查看更多群成员').click()
   await expect(row(page, '客人')).toBeVisible()
-  await tapLink(button(page, '返回'))
+  await tapAndPause(button(page, '返回'))
 
   await row(page, '群机器人').click()
   await button(page, '创建机器人').click()

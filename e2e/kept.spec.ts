@@ -1,5 +1,5 @@
 import { chatAddress, chatWindow, groupChatAddress } from './chats'
-import { button, createFriends, devRequest, expectHint, expectPage, field, openApp, openPage, receivedRequests, requestAs, tapLink, topPage } from './people'
+import { button, createFriends, devRequest, expectHint, expectPage, field, openApp, openPage, receivedRequests, requestAs, tapAndPause, topPage } from './people'
 import { expect, test } from './test'
 
 test('emoticons from the store are downloaded at once or on retry, and friends can see them in messages', async ({ browser, request }) => {
@@ -16,7 +16,7 @@ test('emoticons from the store are downloaded at once or on retry, and friends c
   await add.click()
   await expectHint(hers, '订阅成功')
   await expect(topPage(hers).getByText('已订阅')).toBeVisible()
-  await tapLink(pack)
+  await tapAndPause(pack)
   await expect(topPage(hers).getByText('已订阅')).toBeVisible()
 
   await hers.goto(chatAddress(bo))
@@ -40,7 +40,7 @@ test('the chat history on the server loads page by page and continues after a fa
   await expect(rows.nth(1)).toContainText(/博文.*第44句/)
   await devRequest(request, 'fault', { path: '/message/lookup/p2p', mode: 'refuse', message: '请稍后再试' })
   await rows.last().scrollIntoViewIfNeeded()
-  await tapLink(topPage(page).getByRole('button', { name: '没有加载出来，点击重试' }))
+  await tapAndPause(topPage(page).getByRole('button', { name: '没有加载出来，点击重试' }))
   await expect(rows).toHaveCount(40)
   await rows.last().scrollIntoViewIfNeeded()
   await expect(rows).toHaveCount(45)
@@ -52,10 +52,10 @@ test('the chat history on the server loads page by page and continues after a fa
   await openPage(page, `/pages/member/groupHis?id=${groupId}`)
   await expect(topPage(page).getByText('暂无漫游记录')).toBeVisible()
   await requestAs(request, bo, 'POST', '/message/group', { groupId, content: '走起', format: 0 })
-  await tapLink(button(page, '返回'))
+  await tapAndPause(button(page, '返回'))
   await openPage(page, `/pages/member/groupHis?id=${groupId}`)
   await expect(rows).toContainText(/博文.*走起/)
-  await tapLink(button(page, '返回'))
+  await tapAndPause(button(page, '返回'))
   await openPage(page, '/pages/member/group')
   await expect(page.getByText('暂未开放')).toBeVisible()
   await expectPage(page, 'pages/member/personalHisSearch')
@@ -87,9 +87,9 @@ test('favourites can be found by their visible text, opened, forwarded to a frie
     await expect(topPage(page).getByText('暂无收藏记录')).toBeVisible()
     await keyword.fill('517')
     await expect(cards).toContainText(['安和书店'])
-    await tapLink(topPage(page).getByRole('button', { name: '位置：安和书店' }))
+    await tapAndPause(topPage(page).getByRole('button', { name: '位置：安和书店' }))
     await expectPage(page, 'pages/map/see_map')
-    await tapLink(button(page, '返回'))
+    await tapAndPause(button(page, '返回'))
     await keyword.fill('')
   })
 
@@ -97,20 +97,20 @@ test('favourites can be found by their visible text, opened, forwarded to a frie
     let opened = 0
     page.on('popup', () => opened++)
     await cards.filter({ hasText: '十条步道' }).getByRole('button').first().click()
-    await tapLink(cards.filter({ hasText: '行程.pdf' }).getByRole('button').first())
+    await tapAndPause(cards.filter({ hasText: '行程.pdf' }).getByRole('button').first())
     await expectPage(page, 'pages/dialog/fileDownload')
     expect(opened).toBe(0)
-    await tapLink(button(page, '返回'))
+    await tapAndPause(button(page, '返回'))
   })
 
   const choose = (name: string) => page.getByRole('dialog').getByRole('button', { name, exact: true }).click()
   await test.step('a favourite is forwarded to a friend and a group', async () => {
     await cards.filter({ hasText: '明早七点出发' }).getByRole('button', { name: '更多' }).click()
     await choose('转发')
-    await tapLink(button(page, '选择联系人'))
+    await tapAndPause(button(page, '选择联系人'))
     await topPage(page).getByRole('checkbox', { name: '博文' }).click()
-    await tapLink(button(page, '返回'))
-    await tapLink(button(page, '选择群聊'))
+    await tapAndPause(button(page, '返回'))
+    await tapAndPause(button(page, '选择群聊'))
     await topPage(page).getByRole('checkbox', { name: '散步' }).click()
     await devRequest(request, 'fault', { path: '/message/forward', mode: 'refuse', message: '请稍后再试' })
     await button(page, '确定(2)').click()

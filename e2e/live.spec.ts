@@ -1,7 +1,7 @@
 import type { Locator, Page } from '@playwright/test'
 import type { Person } from './people'
-import { expectPlaying, trackDevices } from './devices'
-import { button, createPerson, devRequest, expectHint, expectPage, field, openApp, openPage, receivedRequests, requestAs, simulatePhone, tabButton, tapLink, topPage } from './people'
+import { expectVideoPlaying, trackDevices } from './devices'
+import { button, createPerson, devRequest, expectHint, expectPage, field, openApp, openPage, receivedRequests, requestAs, simulatePhoneEvent, tabButton, tapAndPause, topPage } from './people'
 import { expect, test } from './test'
 
 const expectToast = (page: Page, text: string) => expect(page.locator('.toast').getByText(text)).toBeVisible()
@@ -29,7 +29,7 @@ test('an anchor starts a broadcast, viewers find it, the anchor shares the scree
   const [hers, his] = [await openApp(browser, anna), await openApp(browser, bo)]
   const openDevices = await trackDevices(hers)
   await openPage(hers, '/pages/live/index')
-  await expectPlaying(videoOf(hers))
+  await expectVideoPlaying(videoOf(hers))
   // The preview opens only the camera; the microphone opens when the broadcast starts.
   expect(await openDevices()).toEqual(['video'])
   await button(hers, '语音').click()
@@ -42,15 +42,15 @@ test('an anchor starts a broadcast, viewers find it, the anchor shares the scree
   await button(hers, '所有人可见').click()
   await topPage(hers).getByRole('button', { name: '部分可见' }).click()
   await expectToast(hers, 'Orvane会员才可开启部分可见')
-  await simulatePhone(hers, 'back')
+  await simulatePhoneEvent(hers, 'back')
   await startBroadcast(hers)
   await expectPage(hers, 'pages/live/live_room')
   await expect.poll(openDevices).toEqual(['audio', 'video'])
 
   await tabButton(his, '直播').click()
-  await tapLink(topPage(his).getByRole('button', { name: /一起看海/ }))
+  await tapAndPause(topPage(his).getByRole('button', { name: /一起看海/ }))
   await expectPage(his, 'pages/live/live_swiper_room')
-  await expectPlaying(videoOf(his))
+  await expectVideoPlaying(videoOf(his))
   await expect(topPage(his).getByText('1人看过')).toBeVisible()
 
   const before = await brightnessOf(videoOf(his))
@@ -60,7 +60,7 @@ test('an anchor starts a broadcast, viewers find it, the anchor shares the scree
   await topPage(hers).locator('.van-slider').click({ position: { x: width - 2, y: height / 2 }, force: true })
   await expect(topPage(hers).getByRole('slider')).toHaveAttribute('aria-valuenow', '9')
   await expect.poll(async () => await brightnessOf(videoOf(his)) - before).toBeGreaterThan(6)
-  await simulatePhone(hers, 'back')
+  await simulatePhoneEvent(hers, 'back')
 
   await hers.evaluate(() => navigator.mediaDevices.getDisplayMedia = async () => {
     const canvas = document.createElement('canvas')
@@ -74,7 +74,7 @@ test('an anchor starts a broadcast, viewers find it, the anchor shares the scree
   await expect(videoOf(his)).not.toHaveClass(/whole/)
 
   // Opening another live room ends the anchor's own broadcast, so the app asks first.
-  await simulatePhone(hers, 'link', { text: `kvtim://${JSON.stringify({ t: 3, i: 20 })}` })
+  await simulatePhoneEvent(hers, 'link', { text: `kvtim://${JSON.stringify({ t: 3, i: 20 })}` })
   await expect(dialog(hers)).toContainText('您正在直播，离开后直播将结束')
   await dialog(hers).getByRole('button', { name: '取消' }).click()
 
@@ -88,7 +88,7 @@ test('an anchor starts a broadcast, viewers find it, the anchor shares the scree
   await selectMoreOption(hers, '静音')
   await expectToast(hers, '您静音了')
   await selectMoreOption(hers, '取消静音')
-  await expectPlaying(videoOf(his))
+  await expectVideoPlaying(videoOf(his))
 
   // The response to ending the broadcast is lost, but it still ends and displays its results.
   await devRequest(request, 'fault', { path: '/imRoomInfo/leaveImRoom', mode: 'lose' })
@@ -105,7 +105,7 @@ test('leaving while a broadcast is starting cancels it and turns off the camera'
   const hers = await openApp(browser, anna)
   const openDevices = await trackDevices(hers)
   await openPage(hers, '/pages/live/index')
-  await expectPlaying(videoOf(hers))
+  await expectVideoPlaying(videoOf(hers))
   // Clicks "更换封面" by its position: `click` would scroll it into view, but users must see it without scrolling.
   const chooser = hers.waitForEvent('filechooser')
   const words = (await button(hers, '更换封面').boundingBox())!
@@ -115,12 +115,12 @@ test('leaving while a broadcast is starting cancels it and turns off the camera'
   // The camera is released while another page, such as a call, covers the preview.
   await openPage(hers, '/pages/member/setting')
   await expect.poll(openDevices).toEqual([])
-  await simulatePhone(hers, 'back')
-  await expectPlaying(videoOf(hers))
+  await simulatePhoneEvent(hers, 'back')
+  await expectVideoPlaying(videoOf(hers))
   await devRequest(request, 'fault', { path: '/imRoomInfo/add', mode: 'refuse', message: '系统繁忙' })
   await startBroadcast(hers)
   await expectHint(hers, '系统繁忙')
-  for (const [at, turnBack] of [() => simulatePhone(hers, 'back'), () => openPage(hers, '/pages/index/index')].entries()) {
+  for (const [at, turnBack] of [() => simulatePhoneEvent(hers, 'back'), () => openPage(hers, '/pages/index/index')].entries()) {
     await devRequest(request, 'fault', { path: '/imRoomInfo/add', mode: 'slow', ms: 3000 })
     await startBroadcast(hers)
     await expect.poll(async () => (await receivedRequests(request, '/imRoomInfo/add')).length).toBe(at + 2)
@@ -130,18 +130,18 @@ test('leaving while a broadcast is starting cancels it and turns off the camera'
   }
   // If the response to starting a broadcast is lost, it may have started all the same, so leaving cancels it.
   await openPage(hers, '/pages/live/index')
-  await expectPlaying(videoOf(hers))
+  await expectVideoPlaying(videoOf(hers))
   await devRequest(request, 'fault', { path: '/imRoomInfo/add', mode: 'lose' })
   await startBroadcast(hers)
   await expectHint(hers, '网络连接失败，请稍后重试')
-  await simulatePhone(hers, 'back')
+  await simulatePhoneEvent(hers, 'back')
   await expect.poll(async () => (await receivedRequests(request, '/imRoomInfo/leaveImRoom')).length).toBe(3)
   expect(await openDevices()).toEqual([])
   expect(await requestAs(request, anna, 'GET', `/imRoomInfo/getImRoomIng?roomId=${anna.user.id}&version=1`)).toMatchObject({ flag: false })
 
   // Signing out ends a broadcast and turns off the camera, too.
   await openPage(hers, '/pages/live/index')
-  await expectPlaying(videoOf(hers))
+  await expectVideoPlaying(videoOf(hers))
   await startBroadcast(hers)
   await expectPage(hers, 'pages/live/live_room')
   await openPage(hers, '/pages/member/setting')
@@ -161,27 +161,27 @@ test('a live room with a password opens with it, and its shared card displays wh
   await openPage(hers, '/pages/live/index')
   const choose = async () => {
     await topPage(hers).locator('.marks button').last().click()
-    await tapLink(topPage(hers).getByRole('dialog').getByRole('button', { name: '直播密码' }))
+    await tapAndPause(topPage(hers).getByRole('dialog').getByRole('button', { name: '直播密码' }))
     await expectPage(hers, 'pages/live/encryption')
   }
   await choose()
   // Leaving the password page without confirming keeps the broadcast visible to everybody.
-  await simulatePhone(hers, 'back')
+  await simulatePhoneEvent(hers, 'back')
   await expect(topPage(hers).locator('.marks')).toContainText('所有人可见')
   await choose()
   const password = (await topPage(hers).getByRole('definition').first().textContent())!.trim()
   expect(password).toMatch(/^\d{6}$/)
-  await tapLink(button(hers, '确认'))
+  await tapAndPause(button(hers, '确认'))
   await expect(topPage(hers).locator('.marks')).toContainText('直播密码')
   // When opened again, the password page displays the same password.
   await choose()
   await expect(topPage(hers).getByRole('definition').first()).toHaveText(password)
-  await tapLink(button(hers, '确认'))
+  await tapAndPause(button(hers, '确认'))
   await startBroadcast(hers)
   await expectPage(hers, 'pages/live/live_room')
 
   await openPage(his, '/pages/live/live_list')
-  await tapLink(topPage(his).getByRole('button', { name: /陈雨正在直播/ }))
+  await tapAndPause(topPage(his).getByRole('button', { name: /陈雨正在直播/ }))
   await expectPage(his, 'pages/live/password')
   await expect(topPage(his).getByRole('group', { name: '数字键盘' })).toBeVisible()
   await his.keyboard.type(password === '123456' ? '654321' : '123456')
@@ -192,26 +192,26 @@ test('a live room with a password opens with it, and its shared card displays wh
   await his.keyboard.type(password)
   await button(his, '确认').click()
   await expectPage(his, 'pages/live/live_room')
-  await expectPlaying(videoOf(his))
+  await expectVideoPlaying(videoOf(his))
 
   // Super users can join invisibly.
   const chen = await createPerson(request, '晨曦')
   await devRequest(request, 'live', { userId: chen.user.id, isSuperUser: true })
   const third = await openApp(browser, chen)
-  await simulatePhone(third, 'link', { text: `kvtim://${JSON.stringify({ t: 3, i: 1 })}` })
-  await tapLink(button(third, '隐身进入'))
+  await simulatePhoneEvent(third, 'link', { text: `kvtim://${JSON.stringify({ t: 3, i: 1 })}` })
+  await tapAndPause(button(third, '隐身进入'))
   await expectPage(third, 'pages/live/live_room')
-  await expectPlaying(videoOf(third))
+  await expectVideoPlaying(videoOf(third))
   await expect(topPage(hers).getByRole('button', { name: '在线观众1人' })).toBeVisible()
 
   // When a broadcast is stopped by the platform, its results are displayed even if the anchor has another page open.
   await openPage(hers, '/pages/member/agreement?type=privacy')
   await requestAs(request, chen, 'POST', '/imRoomInfo/superUserCloseRoom', { roomId: 1 })
   await expectToast(hers, '您的直播已被结束')
-  await simulatePhone(hers, 'back')
+  await simulatePhoneEvent(hers, 'back')
   await expectPage(hers, 'pages/live/live_anchor_end')
   await expectPage(his, 'pages/live/live_end')
-  await simulatePhone(his, 'link', { text: `kvtim://${JSON.stringify({ t: 3, i: 1 })}` })
+  await simulatePhoneEvent(his, 'link', { text: `kvtim://${JSON.stringify({ t: 3, i: 1 })}` })
   await expectToast(his, '主播已经下播啦')
 })
 
@@ -222,6 +222,6 @@ test('a link from a website doesn\'t open the camera without a tap', async ({ br
     await expect(dialog(page)).toContainText('是否打开摄像头？')
     expect(await page.evaluate(() => [...document.querySelectorAll('video')].filter(({ srcObject }) => srcObject))).toEqual([])
     await dialog(page).getByRole('button', { name: '打开' }).click()
-    await expectPlaying(videoOf(page))
+    await expectVideoPlaying(videoOf(page))
   }
 })

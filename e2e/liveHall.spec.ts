@@ -1,7 +1,7 @@
 import type { Person } from './people'
 import { DAY_MS } from '../src/common/time/time'
 import { chatAddress, chatWindow } from './chats'
-import { button, devRequest, expectHint, expectPage, field, openApp, openPage, requestAs, tapLink, topPage } from './people'
+import { button, devRequest, expectHint, expectPage, field, openApp, openPage, requestAs, tapAndPause, topPage } from './people'
 import { expect, test } from './test'
 
 const formatDayFromNow = (days: number) => new Date(Date.now() + days * DAY_MS + 8 * 3600_000).toISOString().slice(0, 19).replace('T', ' ')
@@ -19,12 +19,12 @@ test('a broadcast is announced, gets reminders, is shared, rescheduled and cance
 
   const hers = await openApp(browser, anna, '/#/pages/live/my_preview_popup')
   await expect(topPage(hers).getByText('1个人已预约')).toBeVisible()
-  await tapLink(button(hers, '分享'))
+  await tapAndPause(button(hers, '分享'))
   await topPage(hers).getByText(bo.user.name).first().click()
   await topPage(hers).getByRole('button', { name: /确定|发送/ }).click()
   await expectHint(hers, '转发成功')
   await openPage(his, chatAddress(anna).replace('/#', ''))
-  await tapLink(chatWindow(his).getByRole('button', { name: /直播预告.*一起做晚饭/ }))
+  await tapAndPause(chatWindow(his).getByRole('button', { name: /直播预告.*一起做晚饭/ }))
   await expectPage(his, 'pages/live/live_broadcast_preview')
 
   await test.step('at most three announcements', async () => {
@@ -33,7 +33,7 @@ test('a broadcast is announced, gets reminders, is shared, rescheduled and cance
     await openPage(hers, '/pages/live/my_preview_popup')
     await expect(button(hers, '创建预告')).toBeDisabled()
   })
-  await tapLink(topPage(hers).getByRole('button', { name: '编辑预告' }).first())
+  await tapAndPause(topPage(hers).getByRole('button', { name: '编辑预告' }).first())
   await button(hers, '删除预告').click()
   await hers.getByRole('alertdialog').getByRole('button', { name: '确定' }).click()
   await expectHint(hers, '预告删除成功')
@@ -46,7 +46,7 @@ test('gifts become points that the anchor can withdraw once', async ({ browser, 
   await devRequest(request, 'liveIncome', { userId: 1, diamonds: 625 })
   const page = await openApp(browser, anna, '/#/pages/live_center/index')
   await expect(topPage(page).getByText('12.5')).toBeVisible()
-  await tapLink(button(page, '去提取'))
+  await tapAndPause(button(page, '去提取'))
   await button(page, '全部提取').click()
   await expect(button(page, '提取数量')).toHaveText('12')
   await devRequest(request, 'fault', { path: '/imUserAccount/imGfWithdraw', mode: 'lose' })

@@ -1,7 +1,7 @@
 import type { Browser, Page } from '@playwright/test'
 import type { Person } from './people'
-import { expectPlaying, trackDevices } from './devices'
-import { button, createFriends, createPerson, devRequest, expectHint, expectPage, field, openApp, openPage, receivedRequests, simulatePhone, tapLink, topPage, waitUntilStill } from './people'
+import { expectVideoPlaying, trackDevices } from './devices'
+import { button, createFriends, createPerson, devRequest, expectHint, expectPage, field, openApp, openPage, receivedRequests, simulatePhoneEvent, tapAndPause, topPage, waitUntilStill } from './people'
 import { expect, test } from './test'
 
 // These tests open up to three browsers with running cameras.
@@ -61,7 +61,7 @@ test('viewer and anchor see each other\'s messages in order, and both learn when
   const [anna, bo] = [await createPerson(request, '安娜'), await createPerson(request, '博文')]
   const hers = await startBroadcast(browser, anna)
   const his = await openLiveRoom(browser, bo, anna)
-  await expectPlaying(topPage(his).locator('video').first())
+  await expectVideoPlaying(topPage(his).locator('video').first())
   await expect(textIn(his, '1人看过')).toBeVisible()
   await expect(textIn(hers, /^1人看过/)).toBeVisible()
   await expect(liveChat(hers)).toContainText('博文 来了')
@@ -89,7 +89,7 @@ test('viewer and anchor see each other\'s messages in order, and both learn when
   await swipe(his, -90, 4)
   await expect(liveChat(his)).toBeVisible()
 
-  await simulatePhone(his, 'back')
+  await simulatePhoneEvent(his, 'back')
   await expect(his.getByRole('alertdialog')).toContainText('确定退出直播间吗？')
   await his.getByRole('button', { name: '取消' }).click()
   await openPage(his, '/pages/live/live_top_up')
@@ -100,7 +100,7 @@ test('viewer and anchor see each other\'s messages in order, and both learn when
   // The end of the broadcast doesn't close the viewer's open sheet. The page about the end follows afterwards.
   await expectToast(his, '主播已经下播啦')
   await expectPage(his, 'pages/live/live_top_up')
-  await simulatePhone(his, 'back')
+  await simulatePhoneEvent(his, 'back')
   await expectPage(his, 'pages/live/live_end')
 })
 
@@ -137,7 +137,7 @@ test('quick taps on a gift are combined into one gift, and likes are counted onc
   await sheet(his).getByRole('button', { name: '赠送' }).click()
   await expectHint(his, '钻石余额不足')
   await expect(balance).toHaveText('50')
-  await simulatePhone(his, 'back')
+  await simulatePhoneEvent(his, 'back')
 
   const likes = (page: Page) => topPage(page).getByRole('button', { name: /^主播/ }).locator('small')
   for (let tap = 0; tap < 4; tap++)
@@ -159,7 +159,7 @@ test('in a voice room, a viewer gets a seat on request, is muted and removed, an
   await openPage(third, `/pages/member/user_info?uid=${anna.user.id}`)
   await button(third, '关注').click()
   await expect(button(third, '已关注')).toBeVisible()
-  await simulatePhone(third, 'back')
+  await simulatePhoneEvent(third, 'back')
   await expect(offer).toBeHidden()
   const seat = (page: Page, name: string) => topPage(page).locator('.grid').getByRole('button', { name })
   await expect(seat(his, '加入连线')).toHaveCount(8)
@@ -168,7 +168,7 @@ test('in a voice room, a viewer gets a seat on request, is muted and removed, an
   await button(hers, '连线管理').click()
   await sheet(his).getByRole('button', { name: '关注并申请连线' }).click()
   await sheet(hers).getByRole('button', { name: '接受' }).click()
-  await simulatePhone(hers, 'back')
+  await simulatePhoneEvent(hers, 'back')
   for (const page of [hers, his, third])
     await expect(seat(page, '博文')).toBeVisible()
 
@@ -177,7 +177,7 @@ test('in a voice room, a viewer gets a seat on request, is muted and removed, an
   await expect(seat(third, '博文').getByRole('img', { name: '已静音' })).toBeVisible()
   await seat(his, '博文').click()
   await expect(sheet(his).getByRole('button')).toHaveText(['断开连接'])
-  await simulatePhone(his, 'back')
+  await simulatePhoneEvent(his, 'back')
 
   await seat(hers, '博文').click()
   await sheet(hers).getByRole('button', { name: '断开连线' }).click()
@@ -229,7 +229,7 @@ test('swiping joins only the room where it stops; the room continues in the mini
   const anchor = () => topPage(page).getByRole('button', { name: /^主播./ })
   await expect(anchor()).toBeVisible()
   const first = await anchor().getAttribute('aria-label')
-  await expectPlaying(topPage(page).locator('video').first())
+  await expectVideoPlaying(topPage(page).locator('video').first())
 
   // Swipes on the chat scroll the chat, not the rooms.
   const { x, y } = (await liveChat(page).boundingBox())!
@@ -251,7 +251,7 @@ test('swiping joins only the room where it stops; the room continues in the mini
   await openPage(page, '/pages/member/about')
   const small = page.getByRole('region', { name: '直播小窗' })
   await expect(small).toBeVisible()
-  await tapLink(small.getByRole('button', { name: /^回到/ }))
+  await tapAndPause(small.getByRole('button', { name: /^回到/ }))
   await expectPage(page, 'pages/live/live_swiper_room')
   await expect(anchor()).toHaveAttribute('aria-label', second!)
   await expect(small).toBeHidden()
@@ -259,7 +259,7 @@ test('swiping joins only the room where it stops; the room continues in the mini
   await openPage(page, '/pages/member/about')
   await small.getByRole('button', { name: '关闭直播小窗' }).click()
   await expect(small).toBeHidden()
-  await simulatePhone(page, 'back')
+  await simulatePhoneEvent(page, 'back')
   await expect(topPage(page)).not.toHaveAttribute('data-page', 'pages/live/live_swiper_room')
 
   // A room that is missing from the list can still be left if loading its details a second time fails.

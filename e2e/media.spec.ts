@@ -2,7 +2,7 @@ import type { APIRequestContext, Browser, Locator, Page } from '@playwright/test
 import { Buffer } from 'node:buffer'
 import { writeFileSync } from 'node:fs'
 import { chatAddress, chatWindow, longPress } from './chats'
-import { button, createFriends, devRequest, expectHint, expectPage, openApp, openPage, receivedRequests, requestAs, simulatePhone, tapLink, topPage } from './people'
+import { button, createFriends, devRequest, expectHint, expectPage, openApp, openPage, receivedRequests, requestAs, simulatePhoneEvent, tapAndPause, topPage } from './people'
 import { expect, test } from './test'
 
 const MB = 1024 * 1024
@@ -79,7 +79,7 @@ test('nine pictures appear at once and arrive in order', async ({ browser, reque
 
   await pictures(theirs).nth(3).click()
   await expect(theirs.getByRole('dialog').locator('.pswp__item[aria-hidden=false] .pswp__img').last()).toHaveJSProperty('naturalWidth', 340)
-  await simulatePhone(theirs, 'back')
+  await simulatePhoneEvent(theirs, 'back')
   await expect(theirs.getByRole('dialog')).toHaveCount(0)
 })
 
@@ -145,12 +145,12 @@ test('a video of 61 s displays its cover and duration and plays, and a longer on
   await expect(video).toContainText('01:01')
   await expect.poll(() => video.locator('img').first().evaluate((image: HTMLImageElement) => image.naturalWidth)).toBe(64)
 
-  await tapLink(video)
+  await tapAndPause(video)
   const player = topPage(theirs).locator('video')
   await expect.poll(() => player.evaluate((video: HTMLVideoElement) => video.currentTime)).toBeGreaterThan(0)
   await button(theirs, '返回').click()
   await expect(video).toBeVisible()
-  await tapLink(video)
+  await tapAndPause(video)
   await theirs.reload()
   // Whether the video starts by itself depends on the browser, which may wait for a tap after a reload.
   await expect.poll(() => player.evaluate((video: HTMLVideoElement) => Math.round(video.duration))).toBe(61)
@@ -159,17 +159,17 @@ test('a video of 61 s displays its cover and duration and plays, and a longer on
 test('a received file can be opened, and forwarding it needs no upload', async ({ browser, request }) => {
   const { mine, theirs } = await openTwoFriends(request, browser)
   const sendFile = async (file: PickedFile) => {
-    await tapLink(await openTool(mine, '文件'))
+    await tapAndPause(await openTool(mine, '文件'))
     await expectPage(mine, 'pages/dialog/fileList')
     const [chooser] = await Promise.all([mine.waitForEvent('filechooser'), button(mine, '本地文件').click()])
     await chooser.setFiles(file)
-    await tapLink(topPage(mine).getByRole('button', { name: new RegExp(file.name) }))
+    await tapAndPause(topPage(mine).getByRole('button', { name: new RegExp(file.name) }))
   }
   const text = (content: string) => ({ name: '报告.txt', mimeType: 'text/plain', buffer: Buffer.from(content.padEnd(2048, '.')) })
 
-  await tapLink(await openTool(mine, '文件'))
+  await tapAndPause(await openTool(mine, '文件'))
   await expect(topPage(mine).getByText('暂未收到任何文件')).toBeVisible()
-  await tapLink(button(mine, '关闭'))
+  await tapAndPause(button(mine, '关闭'))
   await pickFiles(mine, '图片', await createPictures(mine, [310]))
   await expect(pictures(theirs)).toHaveCount(1)
   await sendFile(text('第一'))
@@ -181,14 +181,14 @@ test('a received file can be opened, and forwarding it needs no upload', async (
   await expect(files).toHaveCount(2)
   const contents: string[] = []
   for (const at of [0, 1]) {
-    await tapLink(files.nth(at))
+    await tapAndPause(files.nth(at))
     await expect(topPage(theirs).getByText('文件大小: 2.00KB')).toBeVisible()
     await button(theirs, '下载文件').click()
     const [saved] = await Promise.all([theirs.waitForEvent('download'), button(theirs, '打开文件').click()])
     expect(saved.suggestedFilename()).toBe('报告.txt')
     const stream = await saved.createReadStream()
     contents.push(Buffer.concat(await stream.toArray()).toString().slice(0, 2))
-    await simulatePhone(theirs, 'back')
+    await simulatePhoneEvent(theirs, 'back')
   }
   expect(contents).toEqual(['第一', '第二'])
 
@@ -196,15 +196,15 @@ test('a received file can be opened, and forwarding it needs no upload', async (
   await button(theirs, '清除缓存 4.01KB').click()
   await expectHint(theirs, '缓存清理完成')
   await expect(button(theirs, '清除缓存 0B')).toBeVisible()
-  await simulatePhone(theirs, 'back')
-  await tapLink(files.first())
+  await simulatePhoneEvent(theirs, 'back')
+  await tapAndPause(files.first())
   await expect(button(theirs, '下载文件')).toBeVisible()
-  await simulatePhone(theirs, 'back')
+  await simulatePhoneEvent(theirs, 'back')
 
   const uploads = async () => (await receivedRequests(request, '/file/upload/signed')).length
   const before = await uploads()
-  await tapLink(await openTool(theirs, '文件'))
-  await tapLink(topPage(theirs).getByRole('button', { name: /报告.txt/ }).first())
+  await tapAndPause(await openTool(theirs, '文件'))
+  await tapAndPause(topPage(theirs).getByRole('button', { name: /报告.txt/ }).first())
   await expect(messages(mine).getByRole('button', { name: '文件 报告.txt' })).toHaveCount(3)
   expect(await uploads()).toBe(before)
 })
@@ -212,11 +212,11 @@ test('a received file can be opened, and forwarding it needs no upload', async (
 test('a download can be paused, continues where it stopped, and is complete', async ({ browser, request }) => {
   const { mine, theirs } = await openTwoFriends(request, browser)
   const content = Buffer.from(Uint8Array.from({ length: 6 * MB }, (_, at) => at % 251))
-  await tapLink(await openTool(mine, '文件'))
+  await tapAndPause(await openTool(mine, '文件'))
   const [chooser] = await Promise.all([mine.waitForEvent('filechooser'), button(mine, '本地文件').click()])
   await chooser.setFiles({ name: '大.bin', mimeType: '', buffer: content })
-  await tapLink(topPage(mine).getByRole('button', { name: /大.bin/ }))
-  await tapLink(messages(theirs).getByRole('button', { name: '文件 大.bin' }))
+  await tapAndPause(topPage(mine).getByRole('button', { name: /大.bin/ }))
+  await tapAndPause(messages(theirs).getByRole('button', { name: '文件 大.bin' }))
 
   const network = await theirs.context().newCDPSession(theirs)
   const throttle = (downloadThroughput: number) => network.send('Network.emulateNetworkConditions', { offline: false, latency: 0, downloadThroughput, uploadThroughput: -1 })
@@ -253,12 +253,12 @@ test('a chat opened from a product offers to send it with one tap', async ({ bro
   // A received message proves that the app has loaded its features: before, it ignores goods from the marketplace.
   await requestAs(request, other, 'POST', '/message', { uid: me.user.id, content: '还在吗', format: 0 })
   await expect(messages(mine)).toHaveCount(1)
-  await simulatePhone(mine, 'goods', { context })
+  await simulatePhoneEvent(mine, 'goods', { context })
   await expect(topPage(mine).getByText('九成新的山地车')).toBeVisible()
   await topPage(mine).getByRole('textbox', { name: '消息' }).click()
   await expect(topPage(mine).getByText('九成新的山地车')).toBeHidden()
 
-  await simulatePhone(mine, 'goods', { context })
+  await simulatePhoneEvent(mine, 'goods', { context })
   await button(mine, '发送商品').click()
   await expect(button(mine, '发送商品')).toBeHidden()
   await expect(messages(theirs).getByRole('button', { name: /九成新的山地车.*查看商品/ })).toBeVisible()

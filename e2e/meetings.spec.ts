@@ -1,7 +1,7 @@
 import type { Page } from '@playwright/test'
 import { message } from './chats'
 import { trackDevices } from './devices'
-import { button, createFriends, devRequest, expectHint, expectPage, field, openApp, openPage, simulatePhone, topPage } from './people'
+import { button, createFriends, devRequest, expectHint, expectPage, field, openApp, openPage, simulatePhoneEvent, topPage } from './people'
 import { expect, test } from './test'
 
 const participantTile = (page: Page, name: string) => topPage(page).getByRole('listitem').filter({ hasText: name })
@@ -63,7 +63,7 @@ test('a host and three attendees meet, talk and leave', async ({ browser, reques
   await expect(topPage(ding).getByRole('log')).toContainText('大家好')
   await button(bo, '聊天').click()
   await expect(topPage(bo).getByRole('log')).toContainText('丁丁大家好')
-  await simulatePhone(bo, 'back')
+  await simulatePhoneEvent(bo, 'back')
 
   await button(host, '管理博文').click()
   await topPage(host).getByRole('switch', { name: '麦克风' }).click()
@@ -74,14 +74,14 @@ test('a host and three attendees meet, talk and leave', async ({ browser, reques
   await topPage(host).getByRole('switch', { name: '麦克风' }).click()
   await bo.getByRole('alertdialog').getByRole('button', { name: '确定' }).click()
   await expectMicrophone(host, '博文', true)
-  await simulatePhone(host, 'back')
+  await simulatePhoneEvent(host, 'back')
   await selectMoreOption(host, '全员禁言')
   await expectMicrophone(ding, '博文', false)
   await expectMicrophone(ding, '安娜', true)
   await button(bo, '麦克风').click()
   await expectStatus(bo, '主持人已开启全员禁言')
   await topPage(host).getByRole('switch', { name: '全员禁言' }).click()
-  await simulatePhone(host, 'back')
+  await simulatePhoneEvent(host, 'back')
   await button(bo, '麦克风').click()
   await expectMicrophone(host, '博文', true)
 
@@ -95,7 +95,7 @@ test('a host and three attendees meet, talk and leave', async ({ browser, reques
 
   await selectMoreOption(bo, '退出会议')
   await expect(bo.getByRole('button', { name: '结束会议' })).toHaveCount(0)
-  await simulatePhone(bo, 'back')
+  await simulatePhoneEvent(bo, 'back')
   await openPage(chen, '/pages/album/post')
   await field(chen, '想记录点什么...').fill('山顶的风')
   await selectMoreOption(host, '添加成员')
@@ -137,7 +137,7 @@ test('a scheduled meeting is saved, and joined with the selected devices', async
   await button(host, '确定(1)').click()
   await expectHint(host, '转发成功')
   await expectPage(host, 'pages/share/index')
-  await simulatePhone(host, 'back')
+  await simulatePhoneEvent(host, 'back')
   await expect(topPage(host).getByText('预约会议')).toBeVisible()
   const number = (await topPage(host).getByRole('button', { name: /^\d{9}/ }).textContent())!.trim()
   await button(host, '立即加入').click()
@@ -171,7 +171,7 @@ test('a scheduled meeting is saved, and joined with the selected devices', async
   await expectStatus(computer, '您正在通话中')
   await expect(participantTile(computer, '安娜')).toBeVisible()
   await expect(participantTile(host, '博文')).toBeVisible()
-  await simulatePhone(host, 'back')
+  await simulatePhoneEvent(host, 'back')
   await host.getByRole('button', { name: '离开会议' }).click()
   await expectPage(host, 'pages/index/index')
 })

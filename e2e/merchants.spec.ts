@@ -1,7 +1,7 @@
 import type { APIRequestContext, FileChooser, Page } from '@playwright/test'
 import type { Person } from './people'
 import { Buffer } from 'node:buffer'
-import { button, createFriends, createPerson, devRequest, expectHint, expectPage, field, openApp, openPage, receivedRequests, requestAs, simulatePhone, tapLink, topPage, waitUntilStill } from './people'
+import { button, createFriends, createPerson, devRequest, expectHint, expectPage, field, openApp, openPage, receivedRequests, requestAs, simulatePhoneEvent, tapAndPause, topPage, waitUntilStill } from './people'
 import { expect, test } from './test'
 
 /** The position that the simulated phone reports: the first merchant in Hangzhou */
@@ -22,7 +22,7 @@ async function pickFiles(page: Page, by: string, files: Parameters<FileChooser['
 
 /** Opens the list of merchants, with the phone in Hangzhou */
 async function openList(page: Page) {
-  await simulatePhone(page, 'position', { at: HANGZHOU })
+  await simulatePhoneEvent(page, 'position', { at: HANGZHOU })
   await openPage(page, '/pages/merchant/offline_merchant')
   await expect(merchantRows(page)).toHaveCount(20)
 }
@@ -60,7 +60,7 @@ test('merchants are sorted by distance, filtered by type and name, and nothing i
 
 test('merchants are displayed without permission for the position', async ({ browser, request }) => {
   const page = await openApp(browser, await createPerson(request, '林夏'))
-  await simulatePhone(page, 'permission', { name: 'position', state: 'refused' })
+  await simulatePhoneEvent(page, 'permission', { name: 'position', state: 'refused' })
   await openPage(page, '/pages/merchant/offline_merchant')
   await expect(merchantRows(page)).toHaveCount(20)
   await expect(merchantRows(page).first().locator('.right')).toHaveText('')
@@ -85,12 +85,12 @@ test('merchants are displayed while the position is being determined, and then s
 test('a review with a video is published once even if the response is lost, and is displayed first', async ({ browser, request }) => {
   const page = await openApp(browser, await createPerson(request, '林夏'))
   await openList(page)
-  await tapLink(merchantRows(page).nth(1).getByRole('button').first())
+  await tapAndPause(merchantRows(page).nth(1).getByRole('button').first())
   await expect(topPage(page).getByText('1/6')).toBeVisible()
   await expect(topPage(page).getByText(/营业时间: 08:00 - /)).toBeVisible()
   const before = await topPage(page).getByRole('heading', { name: /^评价\(/ }).textContent()
 
-  await tapLink(button(page, '写评价'))
+  await tapAndPause(button(page, '写评价'))
   await topPage(page).getByRole('radio', { name: '3星' }).click()
   await field(page, '请输入评价内容').fill('A&B 50%#1')
   await pickFiles(page, '上传视频', 'server/seed/videos/sea.mp4')
@@ -117,22 +117,22 @@ test('a review with a video is published once even if the response is lost, and 
   await expect(topPage(page).getByRole('heading', { name: `评价(${total + 1})` })).toBeVisible()
   // Each file was uploaded only once.
   expect((await receivedRequests(request, '/inner/file/upload/evaluate')).length).toBe(4)
-  await tapLink(first.getByRole('button', { name: '播放视频' }))
+  await tapAndPause(first.getByRole('button', { name: '播放视频' }))
   await expect(topPage(page).locator('video')).toBeVisible()
 })
 
 test('a merchant applies, is refused, applies again, appears for others, and leaves', async ({ browser, request }) => {
   const unbound = await openApp(browser, await createPerson(request, '林夏'))
   await openPage(unbound, '/pages/merchant/agreement')
-  await tapLink(button(unbound, '同意'))
+  await tapAndPause(button(unbound, '同意'))
   await expectPage(unbound, 'pages/welfare/kvt_user_box')
 
   const owner = await signInSeeded(request, 3)
   const page = await openApp(browser, owner)
-  await simulatePhone(page, 'position', { at: HANGZHOU })
+  await simulatePhoneEvent(page, 'position', { at: HANGZHOU })
   await openPage(page, '/pages/merchant/record')
-  await tapLink(button(page, '入驻商户'))
-  await tapLink(button(page, '同意'))
+  await tapAndPause(button(page, '入驻商户'))
+  await tapAndPause(button(page, '同意'))
   await button(page, '提交审核').click()
   await expect(topPage(page).getByRole('alert').first()).toHaveText('请填写商户名称')
 
@@ -140,12 +140,12 @@ test('a merchant applies, is refused, applies again, appears for others, and lea
   // Phones with little memory may close the app while the camera is open. The form must keep its text.
   await page.reload()
   await expect(field(page, '请填写商户名称')).toHaveValue('明远书屋')
-  await simulatePhone(page, 'position', { at: HANGZHOU })
+  await simulatePhoneEvent(page, 'position', { at: HANGZHOU })
   await pickFiles(page, '上传商户头像', createPictures(1))
   await button(page, '请选择商户类型').click()
   await topPage(page).getByRole('button', { name: '确认' }).click()
   await field(page, '请填写商户电话').fill('057188001234')
-  await tapLink(button(page, '请选择省市区'))
+  await tapAndPause(button(page, '请选择省市区'))
   await expect(topPage(page).getByRole('radio').first()).toBeChecked()
   await button(page, '确认选点').click()
   await expect(topPage(page).getByText(/^浙江省 · 杭州市 · /)).toBeVisible()
@@ -174,9 +174,9 @@ test('a merchant applies, is refused, applies again, appears for others, and lea
   await decide('门头照片不清楚')
   // The list was loaded before the application was decided.
   await expect(merchantRows(page)).toContainText('审核中')
-  await tapLink(merchantRows(page).getByRole('button').first())
+  await tapAndPause(merchantRows(page).getByRole('button').first())
   await expect(topPage(page).getByText('门头照片不清楚')).toBeVisible()
-  await tapLink(button(page, '重新提交'))
+  await tapAndPause(button(page, '重新提交'))
   await expect(field(page, '请填写商户名称')).toHaveValue('明远书屋')
   const sent = (await receivedRequests(request, '/inner/file/upload/storeOffline')).length
   await button(page, '提交审核').click()
@@ -196,22 +196,22 @@ test('a merchant applies, is refused, applies again, appears for others, and lea
   const card = { id, storeName: '明远书屋', score: '', openHoursStart: '08:00', openHoursEnd: '20:00', avatarImg: '' }
   await devRequest(request, 'packet', { userId: guest.user.id, packet: { action: '0', sender: String(friend.user.id), receiver: String(guest.user.id), format: 61, content: JSON.stringify(card), id: '900001' } })
   await openPage(theirs, `/pages/dialog/index?id=${friend.user.id}&action=0`)
-  await tapLink(topPage(theirs).getByRole('button', { name: /明远书屋/ }))
+  await tapAndPause(topPage(theirs).getByRole('button', { name: /明远书屋/ }))
   await expect(topPage(theirs).getByRole('heading', { name: '明远书屋' })).toBeVisible()
 
   await openPage(page, '/pages/merchant/record')
   await button(page, '取消入驻').click()
   await page.getByRole('button', { name: '确认', exact: true }).click()
   await expect(merchantRows(page)).toContainText('重新入驻')
-  await tapLink(button(theirs, '返回'))
-  await tapLink(topPage(theirs).getByRole('button', { name: /明远书屋/ }))
+  await tapAndPause(button(theirs, '返回'))
+  await tapAndPause(topPage(theirs).getByRole('button', { name: /明远书屋/ }))
   await expect(topPage(theirs).getByText('该商户已下架')).toBeVisible()
   await requestAs(request, guest, 'POST', '/store/storeNearby', { storeName: '明远' }).then(({ totalElements }) => expect(totalElements).toBe(0))
 })
 
 test('the map starts around the user, leads from the country to a merchant and back, and keeps its markers while moving', async ({ browser, request }) => {
   const page = await openApp(browser, await createPerson(request, '林夏'))
-  await simulatePhone(page, 'position', { at: HANGZHOU })
+  await simulatePhoneEvent(page, 'position', { at: HANGZHOU })
   await openPage(page, '/pages/merchant/merchant_gps')
   const marker = (name: string | RegExp) => topPage(page).locator('.marker').filter({ hasText: name })
   const pins = topPage(page).locator('.marker:has(img[src*=store_pin])')
@@ -243,7 +243,7 @@ test('the map starts around the user, leads from the country to a merchant and b
   await expect(sheet.getByRole('heading', { name: name! })).toBeVisible()
   await expect(sheet.getByRole('heading', { name: /^评价\(\d+\)$/ })).toBeVisible()
   await sheet.getByRole('button', { name: '展开' }).click()
-  await simulatePhone(page, 'back')
+  await simulatePhoneEvent(page, 'back')
   await expect(sheet.getByRole('button', { name: '展开' })).toBeVisible()
   await waitUntilStill(page)
   await page.mouse.move(box.x + 40, box.y + 200)

@@ -1,7 +1,7 @@
 import type { Page } from '@playwright/test'
 import { Buffer } from 'node:buffer'
 import { toBuffer } from 'qrcode'
-import { chatAddress, chatWindow, groupChatAddress, longPress, longPressPicture, message, messageField, sendMessage, sendPicture } from './chats'
+import { chatAddress, chatWindow, groupChatAddress, longPress, message, messageField, openPictureViewerMenu, sendMessage, sendPictureThroughServer } from './chats'
 import { button, createFriends, devRequest, expectHint, expectPage, openApp, requestAs, topPage } from './people'
 import { expect, test } from './test'
 
@@ -213,17 +213,17 @@ test('a QR code in a picture can be scanned, and a recalled picture closes', asy
   const plain = Buffer.from('iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg==', 'base64')
   const pictures = { 'plain.png': plain, 'code.png': await toBuffer(`http://localhost/share/pages/index/user?t=0&i=${anna.user.id}`, { width: 300 }) }
   for (const [name, buffer] of Object.entries(pictures)) {
-    await sendPicture(request, anna, me, name, buffer)
+    await sendPictureThroughServer(request, anna, me, name, buffer)
   }
   const page = await openApp(browser, me, chatAddress(anna))
   const shown = button(page, '查看图片')
   await shown.first().click()
-  await longPressPicture(page)
+  await openPictureViewerMenu(page)
   await page.getByRole('button', { name: '保存到相册' }).click()
   await expect(page.getByText('已保存到相册')).toBeVisible()
   await expect(page.getByRole('button', { name: '关闭' })).toHaveCount(0)
   await shown.first().click()
-  await longPressPicture(page)
+  await openPictureViewerMenu(page)
   await page.getByRole('button', { name: '识别二维码' }).click()
   await expect(page.getByText('无效二维码')).toBeVisible()
   const [, first] = await requestAs(request, anna, 'GET', `/message/lookup/p2p?id=${me.user.id}`)
@@ -231,7 +231,7 @@ test('a QR code in a picture can be scanned, and a recalled picture closes', asy
   await expect(page.getByText('图片已撤回')).toBeVisible()
   await page.getByRole('button', { name: '关闭' }).click()
   await shown.last().click()
-  await longPressPicture(page)
+  await openPictureViewerMenu(page)
   await page.getByRole('button', { name: '识别二维码' }).click()
   await expectPage(page, 'pages/member/user_info')
   await expect(topPage(page).getByText('安娜').first()).toBeVisible()

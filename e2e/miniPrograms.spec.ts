@@ -1,7 +1,7 @@
 import type { Page } from '@playwright/test'
 import type { Person } from './people'
 import { MINI_PROGRAMS } from '../src/common/miniPrograms'
-import { button, devRequest, expectPage, openApp, openPage, receivedRequests, simulatePhone, topPage } from './people'
+import { button, devRequest, expectPage, openApp, openPage, receivedRequests, simulatePhoneEvent, topPage } from './people'
 import { expect, test } from './test'
 
 const miniProgram = (page: Page) => topPage(page).frameLocator('iframe')
@@ -19,7 +19,7 @@ test('a mini program receives the user\'s account, takes payments, and is downlo
   await expectPage(page, 'pages/choose_payment/choose_payment')
   expect(page.url()).toMatch(/species=2&money=368$/)
   expect(logged.join()).not.toContain('H20270101')
-  await simulatePhone(page, 'back')
+  await simulatePhoneEvent(page, 'back')
   // Waits until the payment sheet has closed: it blocks taps on the mini program until it starts to fade out.
   await expect(page.locator('[data-page="pages/choose_payment/choose_payment"]')).toHaveCount(0)
   await miniProgram(page).getByRole('button', { name: '关闭小程序' }).click()
@@ -41,7 +41,7 @@ test('a proxy\'s error page isn\'t saved as a mini program', async ({ browser, r
   await page.route('**/applet/*', route => route.fulfill({ body: '<h1>Sign in to this network</h1>', contentType: 'text/html', headers: { 'access-control-allow-origin': '*' } }), { times: 1 })
   await openMiniProgram(page, MINI_PROGRAMS.hotel)
   await expect(miniProgram(page).getByText('Sign in to this network')).toBeVisible()
-  await simulatePhone(page, 'back')
+  await simulatePhoneEvent(page, 'back')
   await openMiniProgram(page, MINI_PROGRAMS.hotel)
   await expect(miniProgram(page).getByRole('button', { name: '分享酒店' })).toBeVisible()
 })

@@ -1,7 +1,7 @@
 import type { Page } from '@playwright/test'
 import type { Person } from './people'
 import { Buffer } from 'node:buffer'
-import { createFriends, devRequest, expectPage, openApp, openPage, receivedRequests, requestAs, tapLink } from './people'
+import { createFriends, devRequest, expectPage, openApp, openPage, receivedRequests, requestAs, tapAndPause } from './people'
 import { expect, test } from './test'
 
 const FRIEND_CIRCLE = '/#/pages/album/index'
@@ -42,7 +42,7 @@ test('a moment with pictures and a location reaches friends at once, and so do t
   await button(hers, /^分享位置/).click()
   const place = topPage(hers).locator('.name').first()
   const name = (await place.textContent())!
-  await tapLink(place)
+  await tapAndPause(place)
   await expect(button(hers, /^分享位置/)).toContainText(name)
   await button(hers, '发布').click()
 
@@ -80,7 +80,7 @@ test('a moment with pictures and a location reaches friends at once, and so do t
 
   // A deleted comment with replies stays visible as deleted; a removed like disappears.
   await seen.getByRole('button', { name: '赞 1' }).click()
-  await tapLink(button(hers, '返回'))
+  await tapAndPause(button(hers, '返回'))
   await expect(own.getByRole('button', { name: '赞 0' })).toBeVisible()
   await own.getByRole('button', { name: '删除评论' }).first().click()
   await hers.getByRole('alertdialog').getByRole('button', { name: '确定' }).click()
@@ -103,7 +103,7 @@ test('a moment is limited to selected friends, survives a failed upload, and the
   await topPage(hers).getByRole('checkbox', { name: '陈晨' }).click()
   await button(hers, /^确定/).click()
   await expect(button(hers, /选择朋友/)).toContainText('陈晨')
-  await tapLink(button(hers, '完成'))
+  await tapAndPause(button(hers, '完成'))
 
   // If publishing fails, the text and pictures of the moment are kept.
   const chooser = hers.waitForEvent('filechooser')
@@ -178,9 +178,9 @@ test('a video gets a cover, a longer one is refused, and notifications are read 
   // Notifications stay unread if the user leaves without opening them.
   await expect(button(hers, '2条新消息')).toBeVisible()
   await hers.reload()
-  await tapLink(button(hers, '2条新消息'))
+  await tapAndPause(button(hers, '2条新消息'))
   await expect(topPage(hers).getByRole('article')).toHaveText([/博文.*带上我/, /博文/])
-  await tapLink(button(hers, '返回'))
+  await tapAndPause(button(hers, '返回'))
   await expect(button(hers, /条新消息/)).toHaveCount(0)
 
   // A blocked friend no longer sees the user's moments, not even those already loaded.
@@ -196,7 +196,7 @@ test('an album shows a post with what belongs to it, and its owner deletes it', 
     await requestAs(request, anna, 'POST', '/moment', { type: 3, text, visibleType: 0, metadata: '{}' })
   const [hers, his] = await Promise.all([openApp(browser, anna), openApp(browser, bo)])
   await openPage(his, `/pages/album/friend?uid=${anna.user.id}`)
-  await tapLink(topPage(his).getByText('山顶'))
+  await tapAndPause(topPage(his).getByText('山顶'))
   await expectPage(his, 'pages/album/detail')
   await expect(topPage(his).getByText('评论区空空如也，快来抢沙发吧~')).toBeVisible()
   await expect(button(his, '删除动态')).toHaveCount(0)
@@ -204,7 +204,7 @@ test('an album shows a post with what belongs to it, and its owner deletes it', 
 
   await openPage(hers, '/pages/album/friend')
   await topPage(hers).getByRole('tab', { name: '文字' }).click()
-  await tapLink(topPage(hers).getByText('山顶'))
+  await tapAndPause(topPage(hers).getByText('山顶'))
   await expect(topPage(hers).getByLabel('浏览 1')).toBeVisible()
   await button(hers, '下架该动态').click()
   await expect(hers.getByText('暂未开放')).toBeVisible()

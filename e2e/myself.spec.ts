@@ -1,6 +1,6 @@
 import type { Page } from '@playwright/test'
 import { chatAddress, sendMessage } from './chats'
-import { button, createFriends, devRequest, expectHint, expectPage, field, openApp, receivedRequests, requestAs, simulatePhone, tabButton, tapLink, topPage } from './people'
+import { button, createFriends, devRequest, expectHint, expectPage, field, openApp, receivedRequests, requestAs, simulatePhoneEvent, tabButton, tapAndPause, topPage } from './people'
 import { expect, test } from './test'
 
 const chats = (page: Page) => page.getByRole('tabpanel', { name: '消息' })
@@ -13,8 +13,8 @@ test('a new name appears on the user\'s pages and for friends without a reload',
   await expect(chats(his).getByRole('listitem')).toContainText('安娜')
 
   const hers = await openApp(browser, anna, '/#/pages/index/center')
-  await tapLink(row(hers, '个人信息'))
-  await tapLink(row(hers, '昵称'))
+  await tapAndPause(row(hers, '个人信息'))
+  await tapAndPause(row(hers, '昵称'))
   const name = field(hers, '输入您的昵称')
   await expect(name).toBeFocused()
   await name.fill('   ')
@@ -37,7 +37,7 @@ test('a new name appears on the user\'s pages and for friends without a reload',
   await topPage(hers).getByRole('button', { name: '女', exact: true }).click()
   await button(hers, '确认').click()
   await expect(row(hers, '性别')).toContainText('女')
-  await tapLink(button(hers, '返回'))
+  await tapAndPause(button(hers, '返回'))
   await expect(topPage(hers).getByText('安娜 & 小满')).toBeVisible()
 })
 
@@ -49,7 +49,7 @@ test('a cropped avatar appears at once in all places', async ({ browser, request
   const before = await seen.getAttribute('src')
 
   const hers = await openApp(browser, anna, '/#/pages/index/center')
-  await tapLink(row(hers, '个人信息'))
+  await tapAndPause(row(hers, '个人信息'))
   const own = row(hers, '头像').locator('img').first()
   const earlier = await own.getAttribute('src')
   const pick = async () => {
@@ -67,9 +67,9 @@ test('a cropped avatar appears at once in all places', async ({ browser, request
   const sizes = [own, seen].map(picture => picture.evaluate((image: HTMLImageElement) => image.decode().then(() => image.naturalWidth)))
   expect(await Promise.all(sizes)).toEqual([600, 600])
   const now = await own.getAttribute('src')
-  await tapLink(button(hers, '返回'))
+  await tapAndPause(button(hers, '返回'))
   await expect(topPage(hers).locator(`img[src="${now}"]`)).toBeVisible()
-  await tapLink(tabButton(hers, '聊天'))
+  await tapAndPause(tabButton(hers, '聊天'))
   await sendMessage(his, '真好看')
 })
 
@@ -81,10 +81,10 @@ test('each entry of the common functions opens its own page', async ({ browser, 
   await expect(entries).toHaveText(['我的动态', '交易记录', '兑换记录', '实名认证', '收藏', '表情', '主题换肤', '分享', '在线客服', '主播中心', '关注我们', '意见反馈', 'Orvane支付'])
   const opened = new Set<string | null>()
   for (let place = 0; place < 13; place++) {
-    await tapLink(entries.nth(place))
+    await tapAndPause(entries.nth(place))
     await expect(topPage(page)).not.toHaveAttribute('data-page', 'pages/index/center')
     opened.add(await topPage(page).getAttribute('data-page'))
-    await simulatePhone(page, 'back')
+    await simulatePhoneEvent(page, 'back')
     await expectPage(page, 'pages/index/center')
     await page.waitForTimeout(100)
   }

@@ -1,5 +1,5 @@
 import type { Person } from './people'
-import { button, createPerson, devRequest, expectHint, expectPage, field, openApp, openPage, tapLink, topPage } from './people'
+import { button, createPerson, devRequest, expectHint, expectPage, field, openApp, openPage, tapAndPause, topPage } from './people'
 import { expect, test } from './test'
 
 const HERE = { latitude: 39.9, longitude: 116.4 }
@@ -15,7 +15,7 @@ test('people nearby are found after sending a greeting, can be greeted, and the 
   const [hers, his] = [await around(anna), await around(bo, 0.02)]
   const introduce = async (page: typeof hers, words: string) => {
     await openPage(page, '/pages/search/addfriend')
-    await tapLink(topPage(page).getByRole('button', { name: /附近的人/ }))
+    await tapAndPause(topPage(page).getByRole('button', { name: /附近的人/ }))
     await button(page, '查看附近的人').click()
     await expect(topPage(page).getByRole('alert')).toHaveText('填写个性签名，可以加到更多好友')
     await field(page, '填写个性签名，可以加到更多好友').fill(words)
@@ -27,26 +27,26 @@ test('people nearby are found after sending a greeting, can be greeted, and the 
 
   const nearHer = topPage(hers).getByRole('button', { name: /^博文/ })
   await expect(nearHer).toContainText(/[23]公里以内/)
-  await tapLink(nearHer)
-  await tapLink(button(hers, '打招呼'))
+  await tapAndPause(nearHer)
+  await tapAndPause(button(hers, '打招呼'))
   await expect(field(hers, '向TA说句话打个招呼')).toHaveValue(/^你好呀 /)
   await field(hers, '向TA说句话打个招呼').fill('一起爬山吗 & 喝茶')
   await button(hers, '发送').click()
   await expectHint(hers, '向TA打个招呼成功')
 
-  await tapLink(button(his, '返回'))
-  await tapLink(topPage(his).getByRole('button', { name: /附近的人/ }))
-  await tapLink(topPage(his).getByRole('button', { name: '你收到1条新的打招呼' }))
+  await tapAndPause(button(his, '返回'))
+  await tapAndPause(topPage(his).getByRole('button', { name: /附近的人/ }))
+  await tapAndPause(topPage(his).getByRole('button', { name: '你收到1条新的打招呼' }))
   await expect(topPage(his).getByRole('button', { name: /^安娜/ })).toContainText('一起爬山吗 & 喝茶')
-  await tapLink(button(his, '返回'))
+  await tapAndPause(button(his, '返回'))
   await expect(topPage(his).getByText(/新的打招呼/)).toHaveCount(0)
 
   await button(his, '筛选').click()
-  await tapLink(his.getByRole('menuitem', { name: '清除位置信息并退出' }))
+  await tapAndPause(his.getByRole('menuitem', { name: '清除位置信息并退出' }))
   await expectHint(his, '清除位置信息成功')
   await expectPage(his, 'pages/search/addfriend')
   await expectPage(hers, 'pages/member/user_info')
-  await tapLink(button(hers, '返回'))
+  await tapAndPause(button(hers, '返回'))
   await expect(topPage(hers).getByRole('button', { name: /公里以内|米以内/ }).first()).toBeVisible()
   await expect(nearHer).toHaveCount(0)
 })

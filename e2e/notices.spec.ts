@@ -1,5 +1,5 @@
 import type { Page } from '@playwright/test'
-import { createFriends, devRequest, expectPage, openApp, openPage, requestAs, simulatePhone, topPage } from './people'
+import { createFriends, devRequest, expectPage, openApp, openPage, requestAs, simulatePhoneEvent, topPage } from './people'
 import { expect, test } from './test'
 
 interface Tray {
@@ -40,19 +40,19 @@ test('with permission, messages in the background show a notification with sende
 
   await say(anna, '在吗')
   await expect(topPage(page).getByText('在吗')).toBeVisible()
-  await simulatePhone(page, 'hide')
+  await simulatePhoneEvent(page, 'hide')
   await say(anna, '有空看看')
   await expect(topPage(page).getByText('有空看看')).toBeVisible()
   expect(await notificationTexts(page)).toEqual([])
-  await simulatePhone(page, 'show')
+  await simulatePhoneEvent(page, 'show')
   await page.getByRole('alertdialog').getByRole('button', { name: '通知我' }).click()
 
   await openPage(page, `/pages/member/user_data_setting?id=${bo.user.id}&isFri=true`)
   await topPage(page).getByRole('switch', { name: '消息免打扰' }).click()
   await expect(topPage(page).getByRole('switch', { name: '消息免打扰' })).toBeChecked()
-  await simulatePhone(page, 'back')
+  await simulatePhoneEvent(page, 'back')
 
-  await simulatePhone(page, 'hide')
+  await simulatePhoneEvent(page, 'hide')
   await say(bo, '打扰一下')
   await say(anna, JSON.stringify({ name: '旅行.pdf' }), 4)
   await expect.poll(() => notificationTexts(page)).toEqual(['安娜: [文件]旅行.pdf'])
@@ -65,7 +65,7 @@ test('with permission, messages in the background show a notification with sende
   await expect.poll(() => notificationTexts(page)).toEqual(['安娜: 收到了吗[微笑]'])
 
   await page.evaluate(() => (window as unknown as Tray).tray[0].tap())
-  await simulatePhone(page, 'show')
+  await simulatePhoneEvent(page, 'show')
   await expectPage(page, 'pages/dialog/index')
   await expect(topPage(page).getByRole('heading', { name: '安娜' })).toBeVisible()
   expect(await notificationTexts(page)).toEqual([])
@@ -75,7 +75,7 @@ test('a push notification opens its chat when the app was closed', async ({ brow
   const [anna, me] = await createFriends(request, '安娜', '林夏')
   const page = await openApp(browser, me)
   await page.reload()
-  await simulatePhone(page, 'notice', { payload: JSON.stringify({ type: '0', id: anna.user.id, content: '她说"好"' }) })
+  await simulatePhoneEvent(page, 'notice', { payload: JSON.stringify({ type: '0', id: anna.user.id, content: '她说"好"' }) })
   await expectPage(page, 'pages/dialog/index')
   await expect(topPage(page).getByRole('heading', { name: '安娜' })).toBeVisible()
 })

@@ -1,5 +1,5 @@
 import { messageField, sendMessage } from './chats'
-import { button, createFriends, expectPage, field, openApp, openPage, receivedRequests, tapLink, topPage, waitUntilStill } from './people'
+import { button, createFriends, expectPage, field, openApp, openPage, receivedRequests, tapAndPause, topPage, waitUntilStill } from './people'
 import { expect, test } from './test'
 
 const CITY = 2
@@ -9,12 +9,12 @@ test('an official account is found, followed, messaged, shared and unfollowed', 
   const [me, anna] = await createFriends(request, '林夏', '安娜')
   const page = await openApp(browser, me, '/#/pages/officialAccount/list')
   await expect(topPage(page).getByText('您还没有关注公众号哦~')).toBeVisible()
-  await tapLink(button(page, '查找公众号'))
+  await tapAndPause(button(page, '查找公众号'))
   await field(page, '试试输入Mivora').fill('漫游')
   await button(page, '搜索').click()
-  await tapLink(topPage(page).getByRole('button', { name: /城市漫游/ }))
+  await tapAndPause(topPage(page).getByRole('button', { name: /城市漫游/ }))
   await button(page, '关注').click()
-  await tapLink(button(page, '进入公众号'))
+  await tapAndPause(button(page, '进入公众号'))
 
   const rows = topPage(page).getByRole('article')
   await expect(rows).toHaveText([/你好，周末想去哪里走走？/])
@@ -38,11 +38,11 @@ test('an official account is found, followed, messaged, shared and unfollowed', 
   await expect(rows.last()).toContainText('城市漫游收到了：“有没有短一点的”')
   await expect(messageField(page)).toHaveText('')
 
-  await tapLink(button(page, '公众号资料'))
+  await tapAndPause(button(page, '公众号资料'))
   await topPage(page).getByRole('switch', { name: '消息免打扰' }).click()
   await expect(topPage(page).getByRole('switch', { name: '消息免打扰' })).toBeChecked()
-  await tapLink(button(page, '推荐给好友'))
-  await tapLink(button(page, '选择联系人'))
+  await tapAndPause(button(page, '推荐给好友'))
+  await tapAndPause(button(page, '选择联系人'))
   await topPage(page).getByRole('checkbox', { name: '安娜' }).click()
   await topPage(page).getByRole('button', { name: /^确定/ }).click()
   await expectPage(page, 'pages/officialAccount/about')
@@ -61,7 +61,7 @@ test('messages to an account without a webhook are kept, and the page explains w
   const page = await openApp(browser, me)
   await openPage(page, `/pages/officialAccount/about?id=${ACCOUNT_WITHOUT_WEBHOOK}`)
   await button(page, '关注').click()
-  await tapLink(button(page, '进入公众号'))
+  await tapAndPause(button(page, '进入公众号'))
   await sendMessage(page, '水管坏了')
   await expect(page.getByText('请先配置公众号服务')).toBeVisible()
   await expect(topPage(page).getByRole('article').last()).toContainText('水管坏了')

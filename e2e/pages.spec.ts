@@ -4,7 +4,7 @@ import type { Person } from './people'
 import axe from 'axe-core'
 import { DISPLAY_MODES, listPages, SEEDED_USER_ID } from '../scripts/pages'
 import { findLayoutProblems } from './findLayoutProblems'
-import { devRequest, expectPage, openApp, openPage, simulatePhone, topPage } from './people'
+import { devRequest, expectPage, openApp, openPage, simulatePhoneEvent, topPage } from './people'
 import { expect, test } from './test'
 
 const ACCESSIBILITY_RULES = ['wcag2a', 'wcag2aa', 'wcag21a', 'wcag21aa', 'wcag22aa']
@@ -100,7 +100,7 @@ for (const folder of new Set(listPages().map(folderOf))) {
         for (const fault of [...await findAccessibilityProblems(page), ...await page.evaluate(findLayoutProblems)])
           note(fault)
         await expect(async () => {
-          await (isTab || confirmsLeaving ? openPage(page, `/${below}`) : simulatePhone(page, 'back'))
+          await (isTab || confirmsLeaving ? openPage(page, `/${below}`) : simulatePhoneEvent(page, 'back'))
           await expect(topPage(page)).toHaveAttribute('data-page', below, { timeout: 500 })
         }).toPass()
       }

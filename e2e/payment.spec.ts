@@ -1,6 +1,6 @@
 import type { APIRequestContext } from '@playwright/test'
 import { cashierButton, PAY_PASSWORD, paymentMethod, typeDigits } from './payments'
-import { button, createPerson, devRequest, expectHint, expectPage, field, openApp, openPage, requestAs, tabButton, tapLink, topPage } from './people'
+import { button, createPerson, devRequest, expectHint, expectPage, field, openApp, openPage, requestAs, tabButton, tapAndPause, topPage } from './people'
 import { requestCode } from './puzzle'
 import { expect, test } from './test'
 
@@ -13,7 +13,7 @@ test('a membership is paid by card, and several friends get theirs with one orde
   const page = await openApp(browser, me)
 
   await openPage(page, '/pages/bank_card/index')
-  await tapLink(button(page, '添加银行卡'))
+  await tapAndPause(button(page, '添加银行卡'))
   // The request to the bank fails, so the card must not be reported as invalid.
   await devRequest(request, 'fault', { path: '/ankCard/findCardByName', mode: 'drop', times: 2 })
   const recognition = page.waitForEvent('requestfailed', request => request.url().includes('findCardByName'))
@@ -33,7 +33,7 @@ test('a membership is paid by card, and several friends get theirs with one orde
   await openPage(page, '/pages/vip/index')
   await expect(topPage(page).getByRole('radio', { name: /年度会员/ })).toContainText('立省100')
   await topPage(page).getByRole('checkbox').check()
-  await tapLink(button(page, '立即开通 ¥99'))
+  await tapAndPause(button(page, '立即开通 ¥99'))
   await expect(paymentMethod(page, '江南银行')).toBeChecked()
   const payCode = await requestCode(page, request, () => button(page, '立即支付').click())
   expect((await devRequest(request, 'codes')).at(-1).telephone).toBe('13700000001')
@@ -42,7 +42,7 @@ test('a membership is paid by card, and several friends get theirs with one orde
   await typeDigits(page, payCode)
   await expectPage(page, 'pages/vip/recharge_completed')
   await expect(topPage(page).getByText('支付成功')).toBeVisible()
-  await tapLink(button(page, '返回'))
+  await tapAndPause(button(page, '返回'))
 
   await openPage(page, '/pages/vip/friend_recharge')
   await topPage(page).getByRole('checkbox', { name: /为自己充值/ }).click()
@@ -67,14 +67,14 @@ test('a membership is paid by card, and several friends get theirs with one orde
   await expect(topPage(page).getByText('（已选2位）')).toBeVisible()
   await expect(topPage(page).getByRole('radio', { name: /月度会员/ }).last()).toBeChecked()
   await topPage(page).getByRole('checkbox', { name: /会员服务协议/ }).check()
-  await tapLink(button(page, '立即续费 ¥114'))
+  await tapAndPause(button(page, '立即续费 ¥114'))
   await paymentMethod(page, '支付宝支付').click()
   await button(page, '立即支付').click()
   await cashierButton(page, '确认付款').click()
   await expectPage(page, 'pages/vip/recharge_completed')
   expect([(await readPurse(request, anna.user.id)).days, (await readPurse(request, ben.user.id)).days, (await readPurse(request, me.user.id)).days]).toEqual([365, 30, 365])
 
-  await tapLink(button(page, '返回'))
+  await tapAndPause(button(page, '返回'))
   await openPage(page, '/pages/index/center')
   await expect(topPage(page).getByText('会员剩余365天')).toBeVisible()
   await expect(tabButton(page, '我的')).toBeVisible()
@@ -84,14 +84,14 @@ test('only the server decides whether an order is paid: after cancelling, a lost
   const me = await createPerson(request, '林夏', [], { points: 0 })
   const page = await openApp(browser, me, '/#/pages/vip/index')
   await topPage(page).getByRole('checkbox').check()
-  await tapLink(topPage(page).getByRole('button', { name: /立即(?:开通|续费) ¥99/ }))
+  await tapAndPause(topPage(page).getByRole('button', { name: /立即(?:开通|续费) ¥99/ }))
   await expect(paymentMethod(page, '支付宝支付')).toBeVisible()
   // After a reload, the payment sheet is gone and the page below is displayed again.
   await page.reload()
   await expectPage(page, 'pages/vip/index')
   await topPage(page).getByRole('checkbox').check()
   const begin = async (name: string) => {
-    await tapLink(topPage(page).getByRole('button', { name: /立即(?:开通|续费) ¥99/ }))
+    await tapAndPause(topPage(page).getByRole('button', { name: /立即(?:开通|续费) ¥99/ }))
     await paymentMethod(page, name).click()
     await button(page, '立即支付').click()
   }
@@ -99,7 +99,7 @@ test('only the server decides whether an order is paid: after cancelling, a lost
   await cashierButton(page, '取消付款').click()
   await expectHint(page, '支付宝支付失败')
   await expect(topPage(page).getByText('支付失败')).toBeVisible()
-  await tapLink(button(page, '返回'))
+  await tapAndPause(button(page, '返回'))
 
   // The order expires after half an hour, and a later payment is refunded.
   await begin('支付宝支付')
@@ -132,7 +132,7 @@ test('only the server decides whether an order is paid: after cancelling, a lost
   await devRequest(request, 'payChannels', { closed: ['alipay', 'wxpay', 'fastpay', 'jlAlipay'] })
   await page.goto('/#/pages/vip/index')
   await topPage(page).getByRole('checkbox').check()
-  await tapLink(button(page, '立即续费 ¥99'))
+  await tapAndPause(button(page, '立即续费 ¥99'))
   await button(page, '立即支付').click()
   await expectHint(page, '线上支付已关闭')
 })
@@ -172,7 +172,7 @@ test('signing out during a payment closes the payment page, and a later payment 
   const me = await createPerson(request, '林夏', [], { points: 0 })
   const page = await openApp(browser, me, '/#/pages/vip/index')
   await topPage(page).getByRole('checkbox').check()
-  await tapLink(button(page, '立即开通 ¥99'))
+  await tapAndPause(button(page, '立即开通 ¥99'))
   await paymentMethod(page, '微信支付').click()
   await button(page, '立即支付').click()
   await expect(cashierButton(page, '确认付款')).toBeVisible()

@@ -47,7 +47,7 @@ export async function openApp(browser: Browser, person: Person, address = '/', p
 }
 
 /** Simulates the phone: the back key, a denied permission, the app moving to the background */
-export function simulatePhone(page: Page, type: string, message: object = {}): Promise<void> {
+export function simulatePhoneEvent(page: Page, type: string, message: object = {}): Promise<void> {
   return page.evaluate(data => new Promise((resolve) => {
     // The app's listener was added earlier, so it has handled the message by now.
     window.addEventListener('message', () => resolve(), { once: true })
@@ -56,7 +56,7 @@ export function simulatePhone(page: Page, type: string, message: object = {}): P
 }
 
 /** Opens a page above the others, like a link. */
-export const openPage = (page: Page, url: string) => simulatePhone(page, 'open', { url })
+export const openPage = (page: Page, url: string) => simulatePhoneEvent(page, 'open', { url })
 
 /**
  * Sends a request to the local server's development endpoints, for example `codes`; with a body, for example `fault`.
@@ -102,7 +102,7 @@ export const waitUntilStill = (page: Page) => page.evaluate(async () => {
 })
 
 /** Taps an element that opens another page. Then waits, because the app ignores a second tap within 100 ms. */
-export async function tapLink(link: Locator): Promise<void> {
+export async function tapAndPause(link: Locator): Promise<void> {
   await link.click()
   await link.page().waitForTimeout(100)
 }

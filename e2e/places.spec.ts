@@ -1,6 +1,6 @@
 import type { APIRequestContext, Browser, Page } from '@playwright/test'
 import type { Person } from './people'
-import { createFriends, devRequest, openApp, simulatePhone, tapLink } from './people'
+import { createFriends, devRequest, openApp, simulatePhoneEvent, tapAndPause } from './people'
 import { expect, test } from './test'
 
 const WEST_LAKE = { latitude: 30.2766, longitude: 120.1506 }
@@ -77,21 +77,21 @@ test('a place is selected on the map and sent with its picture, and the recipien
   const way = theirs.waitForEvent('popup')
   await button(theirs, '导航').click()
   expect(decodeURIComponent((await way).url())).toContain(`${name}&mode=car`)
-  await tapLink(button(theirs, '返回'))
+  await tapAndPause(button(theirs, '返回'))
   await expect(card(theirs)).toBeVisible()
 })
 
 test('without a position, the map says so, starts at a searched place and can be closed', async ({ browser, request }) => {
   const { mine } = await openTwoFriends(request, browser)
-  await simulatePhone(mine, 'permission', { name: 'position', state: 'refused' })
+  await simulatePhoneEvent(mine, 'permission', { name: 'position', state: 'refused' })
   await openMap(mine)
   await expect(topPage(mine).getByText('没有获取到您的位置')).toBeVisible()
   await expect(button(mine, '确认选点')).toBeDisabled()
-  await tapLink(button(mine, '返回'))
+  await tapAndPause(button(mine, '返回'))
   // The chat's tool panel is still open after the map has closed.
   await button(mine, '位置').click()
 
-  await tapLink(button(mine, '搜索地址'))
+  await tapAndPause(button(mine, '搜索地址'))
   const field = topPage(mine).getByPlaceholder('搜索地址')
   await expect(field).toBeFocused()
   await devRequest(request, 'fault', { path: '/map/tips', mode: 'slow', ms: 1500 })

@@ -1,6 +1,6 @@
 import type { Page } from '@playwright/test'
 import type { Person } from './people'
-import { button, createFriends, createPerson, devRequest, expectHint, expectPage, field, openApp, openPage, requestAs, tapLink, topPage } from './people'
+import { button, createFriends, createPerson, devRequest, expectHint, expectPage, field, openApp, openPage, requestAs, tapAndPause, topPage } from './people'
 import { expect, test } from './test'
 
 const profileAddress = ({ user }: Pick<Person, 'user'>, query = '') => `/#/pages/member/user_info?uid=${user.id}${query}`
@@ -83,7 +83,7 @@ test('a remark appears beside the name, in the chats and the contacts, and can b
   const chats = page.locator('[data-page="pages/index/index"]')
   await expect(chats).toContainText('博文')
   await openPage(page, `/pages/member/user_info?uid=${bo.user.id}`)
-  await tapLink(button(page, '设置备注'))
+  await tapAndPause(button(page, '设置备注'))
   const remark = field(page, '请输入备注')
   await expect(remark).toHaveValue('博文')
   await remark.fill('健身房的&博文')
@@ -96,7 +96,7 @@ test('a remark appears beside the name, in the chats and the contacts, and can b
   await expect(topPage(page).getByRole('heading', { name: '健身房的&博文(博文)' })).toBeVisible()
   await expect(chats).toContainText('健身房的&博文')
 
-  await tapLink(button(page, '设置备注'))
+  await tapAndPause(button(page, '设置备注'))
   await remark.fill('')
   await button(page, '确认').click()
   await expect(topPage(page).getByRole('heading', { name: '博文', exact: true })).toBeVisible()

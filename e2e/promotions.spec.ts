@@ -1,7 +1,7 @@
 import type { APIRequestContext, Page } from '@playwright/test'
 import type { Person } from './people'
 import { chatAddress, chatWindow } from './chats'
-import { button, devRequest, expectHint, expectPage, openApp, openPage, requestAs, tapLink, topPage } from './people'
+import { button, devRequest, expectHint, expectPage, openApp, openPage, requestAs, tapAndPause, topPage } from './people'
 import { expect, test } from './test'
 
 /** Signs in a user of the test data. These users have linked Quorvel accounts and are friends. */
@@ -10,7 +10,7 @@ const signInSeeded = (request: APIRequestContext, userId: number) => devRequest<
 async function spin(page: Page, prize: string, request: APIRequestContext) {
   await devRequest(request, 'prize', { value: prize })
   await topPage(page).getByRole('button', { name: /抽奖，还剩/ }).click()
-  await tapLink(button(page, '点击开红包'))
+  await tapAndPause(button(page, '点击开红包'))
 }
 const openWheelOf = (page: Page, person: Person) => openPage(page, `/pages/turntable/index?userId=${person.user.id}`)
 
@@ -45,7 +45,7 @@ test('the prize wheel leads from points to ingots to the five cards, and pays on
   })
 
   await spin(page, '37', request)
-  await tapLink(button(page, '开心收下'))
+  await tapAndPause(button(page, '开心收下'))
   await expect(page.getByText('恭喜您！即将成功')).toBeVisible()
   await expect(topPage(page).getByText('已获得元宝')).toBeVisible()
 
@@ -56,9 +56,9 @@ test('the prize wheel leads from points to ingots to the five cards, and pays on
   await expect(topPage(page).getByText('张神兽卡')).toBeVisible()
   await spin(page, '饕餮卡', request)
   await expect(topPage(page).getByText('成功抽取饕餮卡')).toBeVisible()
-  await tapLink(button(page, '开心收下'))
+  await tapAndPause(button(page, '开心收下'))
   await expect(topPage(page).getByText('成功获取工分')).toBeVisible()
-  await tapLink(button(page, '开心收下'))
+  await tapAndPause(button(page, '开心收下'))
   await expectPage(page, 'pages/turntable/success_share')
   await button(page, '返回').click()
   await expect(topPage(page).getByText('已领取')).toBeVisible()
@@ -75,24 +75,24 @@ test('a friend invited in a chat can help once, which adds a spin', async ({ bro
   const hers = await openApp(browser, anna)
   await openWheelOf(hers, anna)
   await button(hers, '获取次数').click()
-  await tapLink(topPage(hers).getByRole('button', { name: '分享' }).first())
+  await tapAndPause(topPage(hers).getByRole('button', { name: '分享' }).first())
   await expectPage(hers, 'pages/share/turntable')
-  await tapLink(button(hers, '转发'))
+  await tapAndPause(button(hers, '转发'))
   await topPage(hers).getByText(bo.user.name).first().click()
   await topPage(hers).getByRole('button', { name: /确定|发送/ }).click()
   await expectHint(hers, '转发成功')
 
   const his = await openApp(browser, bo, chatAddress(anna))
-  await tapLink(chatWindow(his).getByRole('button', { name: /工分大转盘/ }))
+  await tapAndPause(chatWindow(his).getByRole('button', { name: /工分大转盘/ }))
   await expect(topPage(his).getByText('助力成功')).toBeVisible()
   await expect(topPage(his).getByText('好友已获得奖励')).toBeVisible()
   await button(his, '我知道了').click()
   await expectPage(his, 'pages/turntable/cash_table')
   await openPage(his, `/pages/dialog/index?action=0&id=${anna.user.id}`)
-  await tapLink(chatWindow(his).getByRole('button', { name: /工分大转盘/ }))
+  await tapAndPause(chatWindow(his).getByRole('button', { name: /工分大转盘/ }))
   await expect(topPage(his).getByText('您已为好友助力过了')).toBeVisible()
 
-  await tapLink(button(hers, '返回'))
+  await tapAndPause(button(hers, '返回'))
   await expect(topPage(hers).getByText('分享老用户(1/20)')).toBeVisible()
   await expect(topPage(hers).getByRole('button', { name: '抽奖，还剩7次', includeHidden: true })).toBeAttached()
 })

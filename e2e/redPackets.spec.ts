@@ -1,6 +1,6 @@
 import { DAY_MS } from '../src/common/time/time'
 import { PAY_PASSWORD, typeDigits } from './payments'
-import { button, createPerson, devRequest, expectHint, expectPage, field, openApp, openPage, requestAs, tapLink, topPage } from './people'
+import { button, createPerson, devRequest, expectHint, expectPage, field, openApp, openPage, requestAs, tapAndPause, topPage } from './people'
 import { expect, test } from './test'
 
 test('a red packet goes to the fastest members of a group, even if a response was lost', async ({ browser, request }) => {
@@ -14,7 +14,7 @@ test('a red packet goes to the fastest members of a group, even if a response wa
 
   const page = await openApp(browser, anna, chat)
   await button(page, '更多').click()
-  await tapLink(button(page, '工分红包'))
+  await tapAndPause(button(page, '工分红包'))
   await expect(topPage(page).getByText('本群共 5人')).toBeVisible()
   await field(page, '填写红包个数').fill('6')
   await field(page, '0.00').fill('10')
@@ -53,7 +53,7 @@ test('a red packet goes to the fastest members of a group, even if a response wa
   const late = await openApp(browser, owner, chat)
   await topPage(late).getByRole('button', { name: /恭喜发财/ }).click()
   await expect(topPage(late).getByText('手慢了，红包派完了')).toBeVisible()
-  await tapLink(button(late, '看看大家的手气'))
+  await tapAndPause(button(late, '看看大家的手气'))
   await expect(topPage(late).getByText(/^2个红包，.+被抢光$/)).toBeVisible()
 
   await devRequest(request, 'clock', { ms: DAY_MS + 1000 })
@@ -67,7 +67,7 @@ test('a red packet whose message can\'t be saved on the phone is paid once', asy
   const group = await requestAs(request, owner, 'POST', '/group', { name: '发红包', idList: [me.user.id] })
   const page = await openApp(browser, me, `/#/pages/dialog/index?id=${group}&action=3`)
   await button(page, '更多').click()
-  await tapLink(button(page, '工分红包'))
+  await tapAndPause(button(page, '工分红包'))
   await field(page, '填写红包个数').fill('1')
   await field(page, '0.00').fill('10')
   // The phone's database refuses once to insert the message with the red packet.
@@ -95,13 +95,13 @@ test('points buy a coupon, and the logs list the payments by month', async ({ br
   const me = await createPerson(request, '林夏', [], { points: 30 })
   const page = await openApp(browser, me, '/#/pages/gongfen_mall/index')
   const exchange = async (name: string) => {
-    await tapLink(topPage(page).getByRole('button', { name }))
+    await tapAndPause(topPage(page).getByRole('button', { name }))
     await button(page, '立即兑换').click()
     await typeDigits(page, PAY_PASSWORD)
   }
-  await tapLink(topPage(page).getByRole('button', { name: /机票服务券/ }))
+  await tapAndPause(topPage(page).getByRole('button', { name: /机票服务券/ }))
   await expect(topPage(page).getByText('数量不足')).toBeVisible()
-  await tapLink(button(page, '返回'))
+  await tapAndPause(button(page, '返回'))
   await devRequest(request, 'fault', { path: '/coupon/exchangeCoupon', mode: 'lose' })
   await exchange('火车票5元代金券')
   await expectHint(page, '网络连接失败，请稍后重试')
@@ -109,21 +109,21 @@ test('points buy a coupon, and the logs list the payments by month', async ({ br
   await button(page, '立即兑换').click()
   await typeDigits(page, PAY_PASSWORD)
   await expect(topPage(page).getByText('兑换成功')).toBeVisible()
-  await tapLink(button(page, '返回'))
+  await tapAndPause(button(page, '返回'))
   await expect(topPage(page).getByText('9.8', { exact: true })).toBeVisible()
   await exchange('火车票20元代金券')
   await expectHint(page, '工分不足')
   expect((await devRequest(request, `purse?userId=${me.user.id}`)).points).toBe('9.80')
-  await tapLink(button(page, '返回'))
+  await tapAndPause(button(page, '返回'))
 
-  await tapLink(button(page, '我的优惠券'))
+  await tapAndPause(button(page, '我的优惠券'))
   await expect(topPage(page).getByText('新券')).toHaveCount(1)
-  await tapLink(button(page, '返回'))
-  await tapLink(button(page, '兑换记录'))
+  await tapAndPause(button(page, '返回'))
+  await tapAndPause(button(page, '兑换记录'))
   await topPage(page).getByRole('tab', { name: '工分商城' }).click()
-  await tapLink(topPage(page).getByRole('button', { name: /火车票5元代金券.*-20\.20/ }))
+  await tapAndPause(topPage(page).getByRole('button', { name: /火车票5元代金券.*-20\.20/ }))
   await expect(topPage(page).getByText('兑换成功')).toBeVisible()
-  await tapLink(button(page, '返回'))
+  await tapAndPause(button(page, '返回'))
   await expect(topPage(page).getByRole('tab', { name: '工分商城' })).toHaveAttribute('aria-selected', 'true')
   await topPage(page).getByRole('tab', { name: '发红包' }).click()
   await expect(topPage(page).getByText('还没有工分记录')).toBeVisible()

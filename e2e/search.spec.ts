@@ -1,5 +1,5 @@
 import type { Page } from '@playwright/test'
-import { button, createFriends, createPerson, expectPage, field, openApp, openPage, requestAs, tapLink, topPage } from './people'
+import { button, createFriends, createPerson, expectPage, field, openApp, openPage, requestAs, tapAndPause, topPage } from './people'
 import { expect, test } from './test'
 
 const row = (page: Page, name: string | RegExp) => topPage(page).getByRole('button', { name })
@@ -16,16 +16,16 @@ test('the search updates with every letter, and a result opens its place in the 
 
   const page = await openApp(browser, me)
   await expect(topPage(page).getByText('满山都是萤火虫')).toBeVisible()
-  await tapLink(button(page, '搜索'))
+  await tapAndPause(button(page, '搜索'))
   const keyword = field(page, '输入关键字搜索')
   await expect(keyword).toBeFocused()
 
   await keyword.fill('安')
   const friends = topPage(page).getByRole('region', { name: '好友' })
   await expect(friends.getByRole('button')).toHaveCount(4)
-  await tapLink(button(page, '更多好友'))
+  await tapAndPause(button(page, '更多好友'))
   await expect(topPage(page).getByText('找到4个用户')).toBeVisible()
-  await tapLink(button(page, '返回'))
+  await tapAndPause(button(page, '返回'))
 
   await keyword.fill('萤')
   await expect(row(page, /条相关消息/)).toHaveCount(2)
@@ -37,7 +37,7 @@ test('the search updates with every letter, and a result opens its place in the 
   await keyword.fill('萤火虫')
   await row(page, /安娜.*1条相关消息/).click()
   await expect(topPage(page).locator('mark')).toHaveText('萤火虫')
-  await tapLink(row(page, /周末去看/))
+  await tapAndPause(row(page, /周末去看/))
   await expectPage(page, 'pages/dialog/index')
   await expect(topPage(page).getByText('周末去看萤火虫吗')).toBeInViewport()
   await expect(topPage(page).getByText('路上聊 39')).not.toBeInViewport()
@@ -62,17 +62,17 @@ test('a chat can be searched by keyword, member and day', async ({ browser, requ
   }).toPass()
   await field(page, '搜索').fill('')
 
-  await tapLink(button(page, '群成员'))
-  await tapLink(button(page, '博文'))
+  await tapAndPause(button(page, '群成员'))
+  await tapAndPause(button(page, '博文'))
   await expect(topPage(page).getByText('暂无聊天记录')).toBeVisible()
-  await tapLink(button(page, '返回'))
-  await tapLink(button(page, '安娜'))
+  await tapAndPause(button(page, '返回'))
+  await tapAndPause(button(page, '安娜'))
   await expect(rows.first()).toContainText('第23顿晚饭')
-  await tapLink(button(page, '返回'))
-  await tapLink(button(page, '返回'))
+  await tapAndPause(button(page, '返回'))
+  await tapAndPause(button(page, '返回'))
 
-  await tapLink(button(page, '日期'))
-  await tapLink(topPage(page).getByRole('button', { name: /^\d{4}-\d\d-\d\d$/, disabled: false }))
+  await tapAndPause(button(page, '日期'))
+  await tapAndPause(topPage(page).getByRole('button', { name: /^\d{4}-\d\d-\d\d$/, disabled: false }))
   await expectPage(page, 'pages/dialog/index')
   await expect(topPage(page).getByText('第1顿晚饭', { exact: true })).toBeInViewport()
 })

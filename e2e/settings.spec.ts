@@ -1,7 +1,7 @@
 import type { Page } from '@playwright/test'
 import type { Person } from './people'
 import { chatAddress, groupChatAddress, message } from './chats'
-import { button, createPerson, devRequest, expectHint, expectPage, field, openApp, openPage, receivedRequests, requestAs, simulatePhone, topPage } from './people'
+import { button, createPerson, devRequest, expectHint, expectPage, field, openApp, openPage, receivedRequests, requestAs, simulatePhoneEvent, topPage } from './people'
 import { expect, test } from './test'
 
 const DAY = 86_400_000
@@ -23,8 +23,8 @@ test('the setting for who can add the user shows the server\'s state, even after
   expect((await requestAs(request, me, 'GET', '/user/getUserInfo')).phoneAdd).toBe(1)
 
   await requestAs(request, me, 'GET', '/friend/setGroupAdd')
-  await simulatePhone(page, 'hide')
-  await simulatePhone(page, 'show')
+  await simulatePhoneEvent(page, 'hide')
+  await simulatePhoneEvent(page, 'show')
   await expect(setting(page, '通过群聊加我为好友')).not.toBeChecked()
 
   await request.post('/dev/fault', { data: { path: '/friend/setFriendVerify', mode: 'refuse', code: 500, message: '请稍后再试' } })
@@ -35,15 +35,15 @@ test('the setting for who can add the user shows the server\'s state, even after
 
 test('the permissions page shows the system\'s state', async ({ browser, request }) => {
   const page = await openApp(browser, await createPerson(request, '林夏'), '/#/pages/member/setting')
-  await simulatePhone(page, 'permission', { name: 'camera', state: 'blocked' })
+  await simulatePhoneEvent(page, 'permission', { name: 'camera', state: 'blocked' })
   await button(page, '权限管理').click()
   await expect(setting(page, '位置信息')).toBeChecked()
   await expect(setting(page, '拍摄和照片')).not.toBeChecked()
   await setting(page, '拍摄和照片').click()
   await expect(page.getByText('请在浏览器地址栏的网站设置中修改权限')).toBeVisible()
-  await simulatePhone(page, 'hide')
-  await simulatePhone(page, 'permission', { name: 'camera', state: 'granted' })
-  await simulatePhone(page, 'show')
+  await simulatePhoneEvent(page, 'hide')
+  await simulatePhoneEvent(page, 'permission', { name: 'camera', state: 'granted' })
+  await simulatePhoneEvent(page, 'show')
   await expect(setting(page, '拍摄和照片')).toBeChecked()
 })
 
@@ -59,7 +59,7 @@ test('old group messages are deleted, personal ones are kept, and contacts are l
   await say({ action: '0', sender: 1, content: '单聊的话', timestamp: Date.now() - 61 * DAY })
   await openPage(page, groupChatAddress(group.id).slice(2))
   await expect(message(page, '两个月前')).toBeVisible()
-  await simulatePhone(page, 'back')
+  await simulatePhoneEvent(page, 'back')
 
   await openPage(page, '/pages/member/currency')
   await button(page, '清空历史群聊消息').click()
@@ -68,10 +68,10 @@ test('old group messages are deleted, personal ones are kept, and contacts are l
   await openPage(page, groupChatAddress(group.id).slice(2))
   await expect(message(page, '不到两个月')).toBeVisible()
   await expect(message(page, '两个月前')).toHaveCount(0)
-  await simulatePhone(page, 'back')
+  await simulatePhoneEvent(page, 'back')
   await openPage(page, chatAddress({ user: { id: 1 } } as Person).slice(2))
   await expect(message(page, '单聊的话')).toBeVisible()
-  await simulatePhone(page, 'back')
+  await simulatePhoneEvent(page, 'back')
 
   // Creates friends on the server without notifying the app, which finds them only when it synchronises.
   await devRequest(request, 'fill', { userId: me.user.id, friends: 2 })

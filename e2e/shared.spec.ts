@@ -3,7 +3,7 @@ import type { Person } from './people'
 import { Buffer } from 'node:buffer'
 import { writeFileSync } from 'node:fs'
 import QRCode from 'qrcode'
-import { button, createFriends, createPerson, devRequest, expectPage, openApp, openPage, receivedRequests, requestAs, simulatePhone, topPage } from './people'
+import { button, createFriends, createPerson, devRequest, expectPage, openApp, openPage, receivedRequests, requestAs, simulatePhoneEvent, topPage } from './people'
 import { expect, test } from './test'
 
 const MB = 1024 * 1024
@@ -74,14 +74,14 @@ test('cancelling a picker or denying a permission changes nothing', async ({ bro
   await chooser.element().evaluate(field => field.dispatchEvent(new Event('cancel')))
   await expect(button(page, '添加图片')).toBeEnabled()
 
-  await simulatePhone(page, 'permission', { name: 'camera', state: 'refused' })
+  await simulatePhoneEvent(page, 'permission', { name: 'camera', state: 'refused' })
   let opened = 0
   page.on('filechooser', () => opened++)
   await button(page, '添加图片').click()
   await expect(button(page, '添加图片')).toBeDisabled()
   await expect(button(page, '添加图片')).toBeEnabled()
 
-  await simulatePhone(page, 'permission', { name: 'camera', state: 'blocked' })
+  await simulatePhoneEvent(page, 'permission', { name: 'camera', state: 'blocked' })
   await button(page, '添加图片').click()
   await page.getByRole('alertdialog').getByText('您未开启相机权限').waitFor()
   await page.getByRole('alertdialog').getByRole('button', { name: '取消' }).click()
@@ -115,16 +115,16 @@ test('the ecosystem tab opens its services, but not "people nearby" in teenager 
 
   await button(page, '工分').click()
   await expectPage(page, 'pages/welfare/kvt_user_box')
-  await simulatePhone(page, 'back')
+  await simulatePhoneEvent(page, 'back')
   await button(page, '附近').click()
   await expectPage(page, 'pages/people_nearby/people_nearby_autograph')
-  await simulatePhone(page, 'back')
+  await simulatePhoneEvent(page, 'back')
   await button(page, '酒店民宿').click()
   await expect(topPage(page).getByRole('heading', { name: '酒店民宿' })).toBeVisible()
 
   const teenagers = (on: boolean) => page.evaluate(on => localStorage.setItem('teenagers', String(on)), on)
   await teenagers(true)
-  await simulatePhone(page, 'back')
+  await simulatePhoneEvent(page, 'back')
   // A reload would be cancelled while the browser is still going back in its history.
   await expect(page).toHaveURL(/index\/moments$/)
   await page.reload()
@@ -142,7 +142,7 @@ test('a running prize wheel opens without its start page', async ({ browser, req
   await expect.poll(() => page.evaluate(() => localStorage.getItem('kvt_user'))).toContain('kvtUsername')
   await button(page, '工分大转盘').click()
   await expectPage(page, 'pages/turntable/cash_table')
-  await simulatePhone(page, 'back')
+  await simulatePhoneEvent(page, 'back')
   wheel.data.wdStatus = 2
   await button(page, '工分大转盘').click()
   await expectPage(page, 'pages/turntable/index')
@@ -207,7 +207,7 @@ test('a scanned code opens its target or displays its text', async ({ browser, r
   await scan('向日葵')
   await expect(page.getByRole('alertdialog', { name: '扫描结果' })).toContainText('向日葵')
   await page.getByRole('button', { name: '取消' }).click()
-  await simulatePhone(page, 'link', { text: 'kvtim://{"t":5,"i":9}' })
+  await simulatePhoneEvent(page, 'link', { text: 'kvtim://{"t":5,"i":9}' })
   await expectPage(page, 'pages/merchant/offline_merchant_details')
 })
 
@@ -219,7 +219,7 @@ test('a group link asks before joining, and only once', async ({ browser, reques
   await requestAs(request, bo, 'POST', '/message/group', { groupId: group, content: '大家好', format: 0 })
   await expect(topPage(annas).getByText('大家好')).toBeVisible()
   const { mark } = await requestAs(request, anna, 'GET', `/group/${group}`)
-  const follow = () => simulatePhone(page, 'link', { text: `kvtim://{"t":1,"i":${group},"ui":${anna.user.id},"m":"${mark}"}` })
+  const follow = () => simulatePhoneEvent(page, 'link', { text: `kvtim://{"t":1,"i":${group},"ui":${anna.user.id},"m":"${mark}"}` })
   const dialog = page.getByRole('alertdialog', { name: '加入群聊' })
 
   await follow()
@@ -232,7 +232,7 @@ test('a group link asks before joining, and only once', async ({ browser, reques
   await expect(topPage(annas).getByText('林夏通过分享加入群聊')).toBeVisible()
   await expect(topPage(annas).getByText('林夏', { exact: true })).toBeVisible()
 
-  await simulatePhone(page, 'back')
+  await simulatePhoneEvent(page, 'back')
   await expectPage(page, 'pages/index/index')
   await follow()
   await expectPage(page, 'pages/dialog/index')

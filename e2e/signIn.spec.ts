@@ -1,5 +1,5 @@
 import type { Browser, Page } from '@playwright/test'
-import { button, createFriends, createPerson, devRequest, expectHint, expectPage, field, openApp, receivedRequests, simulatePhone, tapLink, topPage, waitUntilStill } from './people'
+import { button, createFriends, createPerson, devRequest, expectHint, expectPage, field, openApp, receivedRequests, simulatePhoneEvent, tapAndPause, topPage, waitUntilStill } from './people'
 import { requestCode } from './puzzle'
 import { expect, test } from './test'
 
@@ -146,7 +146,7 @@ test('two accounts on one device can switch, and keep separate chats', async ({ 
   await signIn(page, people[0].user.telephone.slice(3), PASSWORD)
   await expect(chats).toHaveText([/安娜/])
 
-  await simulatePhone(page, 'open', { url: '/pages/member/change_account' })
+  await simulatePhoneEvent(page, 'open', { url: '/pages/member/change_account' })
   await button(page, '添加账号').click()
   await button(page, '登录其他账号').click()
   await signIn(page, people[1].user.telephone.slice(3), PASSWORD)
@@ -154,7 +154,7 @@ test('two accounts on one device can switch, and keep separate chats', async ({ 
   await expectChatTab(page)
   await expect(chats).toHaveText([/博文/])
 
-  await simulatePhone(page, 'open', { url: '/pages/member/change_account' })
+  await simulatePhoneEvent(page, 'open', { url: '/pages/member/change_account' })
   await expect(topPage(page).getByRole('listitem').filter({ hasText: '当前使用' })).toContainText('周行')
   await button(page, '林夏').click()
   await page.getByRole('alertdialog').getByRole('button', { name: '确定' }).click()
@@ -169,11 +169,11 @@ test('the next user of a device finds no data of the previous one', async ({ pag
   await signIn(page, me.user.telephone.slice(3), PASSWORD)
   await expectChatTab(page)
   for (const url of ['/pages/member/user_info?uid=1', `/pages/member/user_info?uid=${friend.user.id}`, '/pages/dialog/index?id=1&action=0', '/pages/skin/index']) {
-    await simulatePhone(page, 'open', { url })
+    await simulatePhoneEvent(page, 'open', { url })
     await expectPage(page, url.slice(1).split('?')[0])
     await waitUntilStill(page)
   }
-  await simulatePhone(page, 'open', { url: '/pages/member/setting' })
+  await simulatePhoneEvent(page, 'open', { url: '/pages/member/setting' })
   await button(page, '退出登录').click()
   await page.getByRole('alertdialog').getByRole('button', { name: '确定' }).click()
   await button(page, '登录').click()
@@ -242,12 +242,12 @@ test('missing contacts are reported as a failure instead of an empty list, and l
   await book.getByRole('button', { name: '重试' }).click()
   await expectHint(page, '网络连接失败，请稍后重试')
   await expect(book.getByText('联系人没有加载出来')).toBeVisible()
-  await tapLink(book.getByRole('button', { name: '群聊' }))
+  await tapAndPause(book.getByRole('button', { name: '群聊' }))
   await expect(topPage(page).getByText('没有加载出来')).toBeVisible()
 
   await page.unroute('**/account/data*')
   await expect(topPage(page).getByText('1个群聊')).toBeVisible()
-  await tapLink(button(page, '返回'))
+  await tapAndPause(button(page, '返回'))
   await expect(book.getByText('安娜')).toBeVisible()
 })
 
@@ -270,7 +270,7 @@ test('a failed sign-in can be repeated and leaves no data behind, and neither do
   await expectChatTab(page)
 
   // Signing out works offline, too. The server is informed later.
-  await simulatePhone(page, 'open', { url: '/pages/member/setting' })
+  await simulatePhoneEvent(page, 'open', { url: '/pages/member/setting' })
   await expect(button(page, '退出登录')).toBeVisible()
   await page.context().setOffline(true)
   await button(page, '退出登录').click()

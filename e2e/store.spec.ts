@@ -16,32 +16,32 @@ test.beforeAll(async () => {
 })
 test.afterAll(() => sources.close())
 
-const addNote = (page: Page) => sources.run<number | string>(page, 'e2e/storePage.ts', 'addNote')
+const insertTestRow = (page: Page) => sources.run<number | string>(page, 'e2e/storePage.ts', 'insertTestRow')
 
 test('the browser\'s database passes the contract tests', async ({ page }) => {
   await sources.open(page)
   for (const name of Object.keys(driverTests))
-    await test.step(name, () => sources.run(page, 'e2e/storePage.ts', 'keepContract', name))
+    await test.step(name, () => sources.run(page, 'e2e/storePage.ts', 'runDriverTest', name))
 })
 
 test('the database is kept after a reload, and a second tab has to wait until the first one closes', async ({ page, context }) => {
   await sources.open(page)
-  expect(await addNote(page)).toBe(1)
+  expect(await insertTestRow(page)).toBe(1)
   await page.reload()
-  expect(await addNote(page)).toBe(2)
+  expect(await insertTestRow(page)).toBe(2)
 
   const second = await context.newPage()
   await sources.open(second)
-  expect(await addNote(second)).toBe('DatabaseBusy')
+  expect(await insertTestRow(second)).toBe('DatabaseBusy')
   await page.close()
-  expect(await addNote(second)).toBe(3)
+  expect(await insertTestRow(second)).toBe(3)
 })
 
 test('a full browser storage is reported', async ({ page, context }) => {
   await sources.open(page)
   const session = await context.newCDPSession(page)
   await session.send('Storage.overrideQuotaForOrigin', { origin: new URL(page.url()).origin, quotaSize: 10_000_000 })
-  expect(await sources.run(page, 'e2e/storePage.ts', 'fill')).toBe('DatabaseFull')
+  expect(await sources.run(page, 'e2e/storePage.ts', 'fillStorage')).toBe('DatabaseFull')
 })
 
 test('the app requests persistent storage for messages, also when space gets short', async ({ browser, request }) => {
@@ -84,7 +84,7 @@ test('a database with a damaged start can be read with the start of a new one', 
   await sources.open(page)
   // The number of lost bytes: only the start of the file's header, or also the list of tables
   for (const lost of [16, 2000])
-    expect(await sources.run(page, 'e2e/storePage.ts', 'loseBeginning', lost)).toEqual(['明早七点出发', '还没发出'])
+    expect(await sources.run(page, 'e2e/storePage.ts', 'readAfterDamage', lost)).toEqual(['明早七点出发', '还没发出'])
 })
 
 test('users with a damaged database can sign in, are informed, and get the chats stored on the server', async ({ browser, request }) => {

@@ -6,12 +6,12 @@ import { openOrRepair } from '../src/db/upkeep/openOrRepair'
 import { damageDatabase } from './damageDatabase'
 
 /** Runs a contract test of the database driver. This file runs in the page that `store.spec.ts` opens. */
-export function keepContract(name: string): Promise<void> {
+export function runDriverTest(name: string): Promise<void> {
   return driverTests[name](openDatabaseFile)
 }
 
 /** Returns the error when more is written than the browser allows. */
-export async function fill(): Promise<string> {
+export async function fillStorage(): Promise<string> {
   const db = await openDatabaseFile(8)
   try {
     await db.run('CREATE TABLE IF NOT EXISTS Notes (text TEXT)')
@@ -28,7 +28,7 @@ export async function fill(): Promise<string> {
 }
 
 /** Adds a note and returns the number of notes, or the error if writing failed. */
-export async function addNote(): Promise<number | string> {
+export async function insertTestRow(): Promise<number | string> {
   try {
     const db = await openDatabaseFile(7)
     await db.run('CREATE TABLE IF NOT EXISTS Notes (id INTEGER PRIMARY KEY)')
@@ -42,7 +42,7 @@ export async function addNote(): Promise<number | string> {
 let lastUser = 20
 
 /** Returns what can still be read from a database whose first bytes are lost. */
-export async function loseBeginning(bytes: number): Promise<string[]> {
+export async function readAfterDamage(bytes: number): Promise<string[]> {
   const userId = ++lastUser
   const db = await openOrRepair(userId, openDatabaseFile)
   const row = { type: 'chat', action: '0', receiver: 8, format: 0 }

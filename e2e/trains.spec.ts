@@ -3,7 +3,7 @@ import type { Person } from './people'
 import type { FrequentPassenger, TrainListing } from '@/wire/trains'
 import { DAY_MS } from '../src/common/time/time'
 import { payWithMoney } from './payments'
-import { button, createPerson, devRequest, expectHint, expectPage, field, openApp, openPage, requestAs, simulatePhone, tapLink, topPage } from './people'
+import { button, createPerson, devRequest, expectHint, expectPage, field, openApp, openPage, requestAs, simulatePhoneEvent, tapAndPause, topPage } from './people'
 import { expect, test } from './test'
 
 const expectText = (page: Page, text: string | RegExp) => expect(topPage(page).getByText(text).first()).toBeVisible()
@@ -59,10 +59,10 @@ test('two passengers book a train with seats and pay, and another browser displa
   const page = await openApp(browser, me)
   await openPage(page, '/pages/ticket/index')
 
-  await tapLink(button(page, '北京'))
+  await tapAndPause(button(page, '北京'))
   await field(page, '请输入(北京市/北京站)').fill('杭州站')
   await expect(topPage(page).locator('mark').first()).toHaveText('杭州')
-  await tapLink(button(page, '杭州东'))
+  await tapAndPause(button(page, '杭州东'))
   await expectPage(page, 'pages/ticket/index')
   await button(page, '交换出发地和目的地').click()
   await topPage(page).getByRole('button', { name: '今天' }).click()
@@ -70,17 +70,17 @@ test('two passengers book a train with seats and pay, and another browser displa
   await expect(topPage(page).getByRole('dialog').getByRole('button', { name: await formatDayFromNow(request, 15), exact: true })).toBeDisabled()
   await topPage(page).getByRole('button', { name: tomorrow, exact: true }).click()
   await expectText(page, '明天')
-  await tapLink(button(page, '搜索'))
+  await tapAndPause(button(page, '搜索'))
   await expectPage(page, 'pages/ticket/list')
   await expect(trainRows(page).first()).toContainText('杭州东')
   await expect(topPage(page).getByRole('button', { name: /明天/ })).toHaveAttribute('aria-pressed', 'true')
 
-  await tapLink(trainRows(page).filter({ hasText: /二等座\s*有票/ }).first())
+  await tapAndPause(trainRows(page).filter({ hasText: /二等座\s*有票/ }).first())
   const order = button(page, '提交订单')
   await order.click()
   await expectHint(page, '请选择乘客')
-  await tapLink(button(page, '添加乘客(成人)'))
-  await tapLink(topPage(page).getByRole('button', { name: /立即登录/ }))
+  await tapAndPause(button(page, '添加乘客(成人)'))
+  await tapAndPause(topPage(page).getByRole('button', { name: /立即登录/ }))
   await button(page, '登录12306').click()
   await expectHint(page, '请先同意《12306账号授权及预定协议》')
   await topPage(page).getByRole('checkbox').click()
@@ -90,7 +90,7 @@ test('two passengers book a train with seats and pay, and another browser displa
   await expectText(page, 'linxia')
 
   const add = async (name: string, cardNo: string, mobile: string) => {
-    await tapLink(button(page, '新增乘客'))
+    await tapAndPause(button(page, '新增乘客'))
     await field(page, '与乘客证件姓名一致').fill(name)
     await field(page, '与乘客证件号码一致').fill(cardNo)
     await field(page, '乘客本人手机号').fill(mobile)
@@ -103,12 +103,12 @@ test('two passengers book a train with seats and pay, and another browser displa
   const [{ code }] = (await devRequest(request, 'trains')).checks
   await expectText(page, `请通过短信发送${code}至12306`)
   await devRequest(request, 'trains/sms', { code })
-  await simulatePhone(page, 'back')
+  await simulatePhoneEvent(page, 'back')
   await button(page, '确定').click()
   await expectPage(page, 'pages/ticket/users')
   await topPage(page).getByRole('checkbox', { name: /林夏/ }).click()
   await topPage(page).getByRole('checkbox', { name: /安娜/ }).click()
-  await tapLink(button(page, '确认(已选2/9人)'))
+  await tapAndPause(button(page, '确认(已选2/9人)'))
 
   await order.click()
   await expectHint(page, '请选择席别')
@@ -129,14 +129,14 @@ test('two passengers book a train with seats and pay, and another browser displa
   await order.click()
   await expectText(page, '乘客：林夏,安娜')
   // The back key can't close the booking page while the new order is being processed.
-  await simulatePhone(page, 'back')
+  await simulatePhoneEvent(page, 'back')
   await expectPage(page, 'pages/ticket/detail')
   await expectText(page, /09分\d\d秒/)
   await expectText(page, '02车01A号')
 
   const other = await openApp(browser, me)
   await openPage(other, '/pages/ticket/order_list')
-  await tapLink(topPage(other).getByRole('button', { name: /杭州东/ }).first())
+  await tapAndPause(topPage(other).getByRole('button', { name: /杭州东/ }).first())
   await expectText(other, '待支付')
   await button(page, '立即支付').click()
   await payWithMoney(page)
@@ -150,11 +150,11 @@ test('a ticket is changed with a price difference, and refunded', async ({ brows
   const orderNo = await bookTickets(request, me, await linkAccount(me, request, ['林夏', '安娜']))
   const page = await openApp(browser, me)
   await openPage(page, `/pages/ticket/newDetail?orderNo=${orderNo}`)
-  await tapLink(button(page, '改签').first())
-  await tapLink(button(page, '搜索可改签车次'))
+  await tapAndPause(button(page, '改签').first())
+  await tapAndPause(button(page, '搜索可改签车次'))
   await expectText(page, '选择改签车次')
   const { trainCode } = await requestAs(request, me, 'GET', `/qnlt/train/getOrderDetail?orderNo=${orderNo}`)
-  await tapLink(trainRows(page).filter({ hasText: 'G', hasNotText: trainCode }).first())
+  await tapAndPause(trainRows(page).filter({ hasText: 'G', hasNotText: trainCode }).first())
   await topPage(page).getByRole('radio', { name: /一等座|商务座/, disabled: false }).first().click()
   await button(page, '1F').click()
   await button(page, '提交改签').click()
@@ -165,7 +165,7 @@ test('a ticket is changed with a price difference, and refunded', async ({ brows
   await expectText(page, '已改签')
   await expect(button(page, '改签')).toHaveCount(1)
 
-  await tapLink(topPage(page).getByRole('region', { name: '改签票' }).getByRole('button', { name: '退票' }))
+  await tapAndPause(topPage(page).getByRole('region', { name: '改签票' }).getByRole('button', { name: '退票' }))
   await expect(topPage(page).getByRole('checkbox', { name: /林夏/ })).toBeChecked()
   await button(page, '确认退票').click()
   await page.getByRole('button', { name: '确定', exact: true }).click()
@@ -184,17 +184,17 @@ test('a round trip is one order, and each ticket can be refunded separately', as
     const way = topPage(page).getByRole('region', { name })
     await way.locator('button.train', { hasText: /二等座\s*有票/ }).first().click()
   }
-  await tapLink(button(page, '下一步'))
+  await tapAndPause(button(page, '下一步'))
   for (const name of ['去程', '返程'])
     await topPage(page).getByRole('region', { name }).getByRole('radio', { name: /二等座/ }).click()
-  await tapLink(button(page, '添加乘客(成人)'))
+  await tapAndPause(button(page, '添加乘客(成人)'))
   for (const name of [/林夏/, /安娜/])
     await topPage(page).getByRole('checkbox', { name }).click()
   // A passenger who is changed to a child is deselected, because the tickets are for adults.
-  await tapLink(button(page, '编辑安娜'))
+  await tapAndPause(button(page, '编辑安娜'))
   await topPage(page).getByRole('radio', { name: '儿童票' }).click()
   await button(page, '确定').click()
-  await tapLink(button(page, '确认(已选1/9人)'))
+  await tapAndPause(button(page, '确认(已选1/9人)'))
   await button(page, '1A').first().click()
   await button(page, '1F').last().click()
   await field(page, '请填写联系人').fill('林夏')
@@ -207,9 +207,9 @@ test('a round trip is one order, and each ticket can be refunded separately', as
   // The changed contact makes this a new order, which is refused while the first one is unpaid.
   await field(page, '用于接收订单信息').fill('13800000001')
   await button(page, '提交订单').click()
-  await tapLink(page.getByRole('button', { name: '查看订单' }))
+  await tapAndPause(page.getByRole('button', { name: '查看订单' }))
   await expectText(page, '待支付')
-  await simulatePhone(page, 'back')
+  await simulatePhoneEvent(page, 'back')
   await requestAs(request, me, 'POST', '/qnlt/train/cancelOrder', { orderNo })
   const total = (await topPage(page).getByRole('button', { name: /总额/ }).locator('b').textContent())!
   await button(page, '提交订单').click()
@@ -231,12 +231,12 @@ test('an order page that was in the background updates when the user returns', a
   const page = await openApp(browser, me)
   await openPage(page, `/pages/ticket/detail?orderNo=${orderNo}`)
   await expectText(page, '出票成功')
-  await simulatePhone(page, 'hide')
+  await simulatePhoneEvent(page, 'hide')
   const { customerOrderNo, trainTickets: [{ passengerId }] } = await requestAs(request, me, 'GET', `/qnlt/train/getOrderDetail?orderNo=${orderNo}`)
   await page.context().setOffline(true)
   await requestAs(request, me, 'POST', '/qnlt/train/applyRefundTicket', { mvrxOrderSn: customerOrderNo, passengerIds: [passengerId] })
   await devRequest(request, 'clock', { ms: 20_000 })
   await page.context().setOffline(false)
-  await simulatePhone(page, 'show')
+  await simulatePhoneEvent(page, 'show')
   await expectText(page, '已退票')
 })

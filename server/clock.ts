@@ -9,30 +9,30 @@ const clock = defineCollection<Stored & { ahead: number }>('clock')
 
 export const now = (): number => Date.now() + (clock.get(1)?.ahead ?? 0)
 
-interface ScheduledJob extends Stored {
+interface DelayedJob extends Stored {
   name: string
   time: number
   about: unknown
 }
 
-const scheduledJobs = defineCollection<ScheduledJob>('dues')
+const delayedJobs = defineCollection<DelayedJob>('dues')
 const jobHandlers = new Map<string, (about: any) => void>()
 
 /**
  * Defines a job that runs at a scheduled time, also after a restart:
- * `const orderExpiry = defineScheduledJob('orderExpires', (id: number) => …)`, then `orderExpiry.scheduleAt(time, id)`.
+ * `const orderExpiry = defineDelayedJob('orderExpires', (id: number) => …)`, then `orderExpiry.scheduleAt(time, id)`.
  * A scheduled job can't be cancelled, so `work` checks whether it still applies. It must be synchronous.
  */
-export function defineScheduledJob<About extends string | number | object>(name: string, work: (about: About) => void) {
+export function defineDelayedJob<About extends string | number | object>(name: string, work: (about: About) => void) {
   if (jobHandlers.has(name))
     throw new Error(`two works are called ${name}`)
   jobHandlers.set(name, work)
-  return { scheduleAt: (time: number, about: About): void => void scheduledJobs.add({ name, time, about }) }
+  return { scheduleAt: (time: number, about: About): void => void delayedJobs.add({ name, time, about }) }
 }
 
 /** Runs the jobs that are due, earliest first. A failing job doesn't stop the others. */
 function runDueJobs(): void {
-  const ready = scheduledJobs.all().filter(({ time }) => time <= now()).sort((one, other) => one.time - other.time)
+  const ready = delayedJobs.all().filter(({ time }) => time <= now()).sort((one, other) => one.time - other.time)
   for (const { id, name, about } of ready) {
     try {
       jobHandlers.get(name)?.(about)
@@ -40,7 +40,7 @@ function runDueJobs(): void {
     catch (error) {
       console.error(name, about, error)
     }
-    scheduledJobs.remove(id)
+    delayedJobs.remove(id)
   }
 }
 

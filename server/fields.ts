@@ -14,7 +14,7 @@ const MAX_TEXT_LENGTH = 200_000
 /** Maximum length of a URL or file name */
 const MAX_URL_LENGTH = 2000
 
-export const isTextWithinUrlLength = (value: unknown): value is string => typeof value === 'string' && value.length <= MAX_URL_LENGTH
+export const isUrlShortEnough = (value: unknown): value is string => typeof value === 'string' && value.length <= MAX_URL_LENGTH
 
 /**
  * Reads the parameters of a request with the expected type. Throws when a value has another type, or is missing and has

@@ -9,7 +9,7 @@ import { Refusal } from './refusal'
 import { findSessionByShopTicket } from './shop/ticket'
 import { runOnce } from './world/idempotency'
 import { users } from './world/people'
-import { findSession } from './world/sessions'
+import { findSessionByToken } from './world/sessions'
 import { enforceWrittenBytesLimit } from './writeLimits'
 
 const SERVER_ERROR = 500
@@ -112,7 +112,7 @@ const UPLOADS_PATH = '/inner/file/upload/'
 export function authenticateRequest(context: RequestContext): SignedInRequest {
   const { headers, url } = context.request
   const { 'access-token': token = '', authorization = '' } = headers
-  return toSignedInRequest(findSession(String(url.startsWith(UPLOADS_PATH) ? authorization : token || authorization)), context)
+  return toSignedInRequest(findSessionByToken(String(url.startsWith(UPLOADS_PATH) ? authorization : token || authorization)), context)
 }
 
 /**

@@ -1,10 +1,10 @@
 import fastify from 'fastify'
 import { expect, it } from 'vitest'
-import { queueRequestsFairly } from './requestTurns'
+import { queueAllRequestsFairly } from './requestTurns'
 
 it('answers others between the many requests of one address, and reads JSON in the same turns', async () => {
   const server = fastify({ trustProxy: true })
-  queueRequestsFairly(server)
+  queueAllRequestsFairly(server)
   const answered: string[] = []
   server.post('/', async ({ ip }) => void answered.push(ip))
   const send = (address: string) => server.inject({ method: 'POST', url: '/', headers: { 'x-forwarded-for': address }, payload: { telephone: '1' } })

@@ -4,7 +4,7 @@ import formbody from '@fastify/formbody'
 import { createFairQueue } from './fairQueue'
 import { Refusal } from './refusal'
 import { findSessionByShopTicket } from './shop/ticket'
-import { findSession } from './world/sessions'
+import { findSessionByToken } from './world/sessions'
 
 const JSON_TYPE = 'application/json'
 
@@ -15,7 +15,7 @@ const queue = createFairQueue(1, 1)
  * apart by IP address, because a whole school may share one.
  */
 function senderOf({ headers, ip }: FastifyRequest): string {
-  const session = findSession(String(headers['access-token'] || headers.authorization)) ?? findSessionByShopTicket(String(headers['x-user-ticket']))
+  const session = findSessionByToken(String(headers['access-token'] || headers.authorization)) ?? findSessionByShopTicket(String(headers['x-user-ticket']))
   return session ? `user ${session.userId}` : ip
 }
 
@@ -52,7 +52,7 @@ function reserveMemory(request: FastifyRequest, reply: FastifyReply): void {
  * requests from one sender would delay everybody else for seconds. Parsing JSON is part of the turn, because it can
  * take the longest. A request that waits for something, such as a file, doesn't hold up the next one.
  */
-export function queueRequestsFairly(server: FastifyInstance): void {
+export function queueAllRequestsFairly(server: FastifyInstance): void {
   server.addHook('onRequest', async (request, reply) => reserveMemory(request, reply))
   const parseJson = server.getDefaultJsonParser('error', 'error')
   server.addContentTypeParser<string>(JSON_TYPE, { parseAs: 'string' }, (request, text, done) =>

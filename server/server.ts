@@ -14,13 +14,13 @@ import { filesFolder, MAX_FILE_SIZE, prepareFilesFolder } from './files/store'
 import { registerAreaEndpoints, SHOP_API } from './kernel'
 import { createLiveSocketHandler } from './live/connections'
 import { handlePresenceMessage } from './live/presence'
-import { serveMessageChannel } from './messaging/connections'
+import { serveChannelSocket } from './messaging/connections'
 import { backfillGroupSubscriptions } from './messaging/mailboxes'
 import { serveMeetingSocket } from './messaging/meetings'
 import { allowNativeAppOrigins } from './nativeAppAccess'
-import { queueRequestsFairly } from './requestTurns'
+import { queueAllRequestsFairly } from './requestTurns'
 import { resetAndSeedWorld } from './seed/world'
-import { closeJournal, loadWorld, persistWorldAndChanges } from './world/collection'
+import { closeJournal, loadWorldIfSaved, persistWorldAndChanges } from './world/collection'
 
 export interface ServerOptions {
   port: number
@@ -50,7 +50,7 @@ export async function startServer({ port, world, dist, development, live = false
   // Trusts the local proxy's headers, so that URLs of uploaded files start with https when the proxy uses it.
   const server = fastify({ routerOptions: { ignoreTrailingSlash: true }, forceCloseConnections: true, trustProxy: 'loopback' })
   const upgrades = new EventEmitter()
-  queueRequestsFairly(server)
+  queueAllRequestsFairly(server)
   server.register(multipart, { limits: { fileSize: MAX_FILE_SIZE, files: 1, ...UPLOAD_FIELD_LIMITS } })
   server.register(websocket, { options: { server: upgrades as never, maxPayload: MAX_SOCKET_MESSAGE } })
   server.register(statics, { root: filesFolder(), serve: false })
@@ -65,7 +65,7 @@ export async function startServer({ port, world, dist, development, live = false
   server.register(async scope => registerAreaEndpoints(scope, development ? [...areas.main, devPanelRoutes, ...areas.panel] : areas.main))
   server.register(async scope => registerAreaEndpoints(scope, areas.shop, SHOP_API), { prefix: '/shop' })
   server.register(async (scope) => {
-    scope.get('/im', { websocket: true }, serveMessageChannel)
+    scope.get('/im', { websocket: true }, serveChannelSocket)
     scope.get('/meeting', { websocket: true }, serveMeetingSocket)
     scope.get('/live', { websocket: true }, createLiveSocketHandler(handlePresenceMessage))
   })
@@ -85,7 +85,7 @@ export async function startServer({ port, world, dist, development, live = false
     closeJournal()
   })
   // Only development servers get seeded data: everybody knows its passwords.
-  if (loadWorld(world))
+  if (loadWorldIfSaved(world))
     backfillGroupSubscriptions()
   else if (development)
     await resetAndSeedWorld()

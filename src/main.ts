@@ -1,6 +1,6 @@
 import { createPinia } from 'pinia'
 import { createApp } from 'vue'
-import { setUpChatListPersistence } from '@/data/chats/chatListPersistence'
+import { restoreAndPersistChatList } from '@/data/chats/chatListPersistence'
 import App from './App.vue'
 import { syncStoresWithDatabase } from './data/syncStores'
 import { initDb, terminate } from './db/currentDatabase'
@@ -10,10 +10,10 @@ import { readPageUrlFromHash } from './frame/stack/browserHistory'
 import { loadPageComponent, setPageLoader } from './frame/stack/pageComponents'
 import { ENTRY_PAGE, findRoute, WELCOME_PAGE } from './frame/stack/routes'
 import { openInitialPages } from './frame/stack/stack'
-import { repeatEarlyTap, waitUntilSnapshotPainted } from './frame/startSnapshot'
+import { repeatEarlyTap, waitUntilSplashPainted } from './frame/startSnapshot'
 import { importPageFile } from './importPageFile'
 import { preloadScriptsLater } from './platform/preloadScripts'
-import { openStorage, requestPersistentStorage } from './platform/storage'
+import { loadStoredValues, requestPersistentStorage } from './platform/storage'
 import { isPublicRoute } from './session/guard'
 import { sessionServices } from './session/services'
 import { trackStores } from './store/resetStores'
@@ -43,16 +43,16 @@ sessionServices.catchUp = async () => (await loadMessaging()).catchUp()
 async function start() {
   reloadWhenScriptsMissing()
   // Waits until the snapshot of the first screen is displayed, because any other work would delay it.
-  await waitUntilSnapshotPainted()
+  await waitUntilSplashPainted()
   preloadDatabaseWorker()
-  await openStorage()
+  await loadStoredValues()
   const app = createApp(App)
   app.use(createPinia().use(trackStores))
   // Opens the database before the app is mounted, because that takes longest.
   const { user } = useUser()
   if (user)
     initDb(user.id).catch(() => {})
-  setUpChatListPersistence()
+  restoreAndPersistChatList()
   await loadPageComponent(findRoute(ENTRY_PAGE)!)
   const address = readPageUrlFromHash()
   openInitialPages(user || isPublicRoute(address) ? address : '', user ? ENTRY_PAGE : WELCOME_PAGE)

@@ -4,10 +4,10 @@ import { ACTION } from '@/wire/packets'
 import { now } from '../clock'
 import { removeMerchantsOf } from '../merchants/removeMerchants'
 import { deleteUserMailboxes } from '../messaging/mailboxes'
-import { sendMomentPacketToUser } from '../messaging/notifyMomentViewers'
+import { sendMomentPostedOrDeleted } from '../messaging/notifyMomentViewers'
 import { Refusal } from '../refusal'
 import { closeShopsAndRefundOrders } from '../shop/closing'
-import { deleteUserContentAndRelations } from '../signIn/accountCancellation'
+import { deletePostsAndRelations } from '../signIn/accountCancellation'
 import { endSessionsOf } from '../signIn/sessions'
 import { emoticonItemsOf, emoticons, emoticonSubscriptionsOf } from '../world/emoticons'
 import { groups, membershipsOf, membersOf, robotsOf } from '../world/groups'
@@ -17,7 +17,7 @@ import { maySeeMoment, momentsOf } from '../world/moments'
 import { followsOf, officialMenusOf, officials } from '../world/officials'
 import { departmentMembersOf, departmentsOf, organizationOf } from '../world/organization'
 import { unlinkPartnerAccounts } from '../world/partners'
-import { friendsOf, momentRules, momentRulesOf, mutesOf, nameOf, toPublicRecord, users } from '../world/people'
+import { friendsOf, momentRules, momentRulesOf, mutesOf, nameOf, toUserRecordForViewer, users } from '../world/people'
 
 const exists = <T>(record: T | undefined): record is T => record !== undefined
 
@@ -29,7 +29,7 @@ function groupContacts(uid: number): Pick<InitialContacts, 'friendList' | 'bothL
   const colleagueIds = new Set(organization ? departmentMembersOf(organization.id).map(member => member.uid) : [])
   colleagueIds.delete(uid)
   const friendIds = new Set(friendsOf(uid).map(friend => friend.fid))
-  const records = (ids: Iterable<number>) => [...ids].map(id => users.get(id)).filter(exists).map(user => ({ ...toPublicRecord(user, uid), organizationId: colleagueIds.has(user.id) ? organization!.id : -1 }))
+  const records = (ids: Iterable<number>) => [...ids].map(id => users.get(id)).filter(exists).map(user => ({ ...toUserRecordForViewer(user, uid), organizationId: colleagueIds.has(user.id) ? organization!.id : -1 }))
   return {
     friendList: records([...friendIds].filter(id => !colleagueIds.has(id))),
     bothList: records([...friendIds].filter(id => colleagueIds.has(id))),
@@ -96,7 +96,7 @@ export function momentRuleRoutes(route: Routes) {
       return
     // Removes the user's moments from the app of the person who may no longer see them.
     if (type === 0)
-      momentsOf(actor.id).filter(moment => maySeeMoment(moment, targetId)).forEach(({ id }) => sendMomentPacketToUser(ACTION.momentDeleted, id, targetId))
+      momentsOf(actor.id).filter(moment => maySeeMoment(moment, targetId)).forEach(({ id }) => sendMomentPostedOrDeleted(ACTION.momentDeleted, id, targetId))
     momentRules.add({ uid: actor.id, targetId, type })
   })
   route.delete('/moment/rule/:uid/:type', ({ actor, fields }) => {
@@ -112,7 +112,7 @@ export function accountCancellationRoutes(route: Routes) {
    * new one.
    */
   route.post('/user/unregister', ({ actor }) => {
-    deleteUserContentAndRelations(actor)
+    deletePostsAndRelations(actor)
     closeShopsAndRefundOrders(actor.id)
     removeMerchantsOf(actor.id)
     unlinkPartnerAccounts(actor.id)

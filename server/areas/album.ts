@@ -9,7 +9,7 @@ import { LIKE, MOMENT_TYPE } from '@/wire/moment'
 import { avatarUrl, originOf, publicFileUrl } from '../files/urls'
 import { deleteMomentAndNotifyViewers } from '../messaging/notifyMomentViewers'
 import { Refusal } from '../refusal'
-import { commentsAndLikesOf, maySeeMoment, moments, visibleMomentsOf } from '../world/moments'
+import { authorMomentsVisibleTo, commentsAndLikesOf, maySeeMoment, moments } from '../world/moments'
 import { nameOf, users } from '../world/people'
 
 const PAGE_SIZE = 15
@@ -75,13 +75,13 @@ const findVisibleMoment = ({ actor }: SignedInRequest, id: number) => {
 }
 
 /** Endpoints for the older album pages, which display the moments of one user */
-export function momentAlbumRoutes(route: Routes) {
+export function legacyAlbumRoutes(route: Routes) {
   route.get('/album/friends', (request): AlbumPage | AlbumReport => {
     const { fields, actor } = request
     const uid = fields.number('uid', 0) || actor.id
     if (!users.get(uid))
       return { message: '用户不存在', type: 'error', redirect: '' }
-    const [all, tag, from] = [visibleMomentsOf(uid, actor.id), fields.text('tag', ''), (Math.max(1, fields.number('page', 1)) - 1) * PAGE_SIZE]
+    const [all, tag, from] = [authorMomentsVisibleTo(uid, actor.id), fields.text('tag', ''), (Math.max(1, fields.number('page', 1)) - 1) * PAGE_SIZE]
     const taggedMoments = all.filter(moment => !tag || tagsOf(moment).includes(tag))
     const isOwn = uid === actor.id
     return {

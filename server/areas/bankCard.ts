@@ -1,12 +1,12 @@
 import type { Routes } from '../kernel'
 import type { BankCard, CardIssuer } from '@/wire/bank'
 import { isPriceUnchanged } from '../bank/amounts'
-import { addBankCard, bankOfCardNumber, cardsOf, deleteCard, ensureCardCanBeAdded, getOwnCard, hasCardFunds, makeCardDefault, toBankCard } from '../bank/cards'
-import { assignCardToCharge, findChargeAwaitingCode, findLatestOpenCardCharge, getOwnPayment, handleFailedPayment, handleIncomingPayment } from '../bank/payments'
+import { addBankCard, bankOfCardNumber, cardsOf, deleteCard, ensureCardCanBeAdded, getOwnCard, isCardAlwaysDeclined, makeCardDefault, toBankCard } from '../bank/cards'
+import { assignCardToCharge, endPaymentAttempt, findChargeAwaitingCode, findLatestOpenCardCharge, getOwnPayment, handleIncomingPayment } from '../bank/payments'
 import { createPriceChangedRefusal } from '../bank/priceChanged'
-import { defineScheduledJob, now } from '../clock'
+import { defineDelayedJob, now } from '../clock'
 import { Refusal } from '../refusal'
-import { redeemCaptchaResult } from '../signIn/captcha'
+import { redeemCaptchaProof } from '../signIn/captcha'
 import { redeemCode, sendCode } from '../signIn/codes'
 
 /** The delay until a card payment succeeds or fails, because a real bank needs time, too */
@@ -16,16 +16,16 @@ const CHINESE_MOBILE = /^1\d{10}$/
 /** Returns what a payment code confirms: it is valid only for this order, card and amount. */
 const codeSubject = (number: string, card: number, sum: string) => `${number} ${card} ${sum}`
 
-const cardCharge = defineScheduledJob('cardIsCharged', ({ secret, card, uid }: { secret: string, card: number, uid: number }) => {
+const cardCharge = defineDelayedJob('cardIsCharged', ({ secret, card, uid }: { secret: string, card: number, uid: number }) => {
   const chargedCard = cardsOf(uid).find(({ id }) => id === card)
-  if (chargedCard && hasCardFunds(chargedCard))
+  if (chargedCard && isCardAlwaysDeclined(chargedCard))
     handleIncomingPayment(secret)
   else
-    handleFailedPayment(secret, 'failed')
+    endPaymentAttempt(secret, 'failed')
 })
 
 /** Adds, lists and removes the user's bank cards, and takes payments by card. */
-export function bankCardAndPaymentRoutes(route: Routes) {
+export function bankCardRoutes(route: Routes) {
   route.get('/ankCard/getAllBankCards', ({ actor }): BankCard[] => cardsOf(actor.id).map(toBankCard))
   route.get('/ankCard/findCardByName', ({ fields }): CardIssuer => {
     const issuer = bankOfCardNumber(fields.text('cardNumber'))
@@ -44,7 +44,7 @@ export function bankCardAndPaymentRoutes(route: Routes) {
     fields.requiredLine('identityCard', '请填写身份证')
     if (!CHINESE_MOBILE.test(telephone))
       throw new Refusal('手机号不正确')
-    redeemCaptchaResult(fields.text('captchaVerifyParam', ''))
+    redeemCaptchaProof(fields.text('captchaVerifyParam', ''))
     sendCode('bankCard', telephone, request, `${actor.id} ${number}`)
   })
   route.once.get('/fastPay/messageType/A1002', ({ actor, fields }) => {
@@ -64,7 +64,7 @@ export function bankCardAndPaymentRoutes(route: Routes) {
       throw new Refusal('订单已关闭')
     if (!isPriceUnchanged(payment.sum, fields.text('amount', payment.sum)))
       throw createPriceChangedRefusal()
-    redeemCaptchaResult(fields.text('captchaVerifyParam', ''))
+    redeemCaptchaProof(fields.text('captchaVerifyParam', ''))
     assignCardToCharge(openCharge, card.id)
     sendCode('quickPay', card.telephone, request, codeSubject(payment.number, card.id, payment.sum))
   })

@@ -1,13 +1,13 @@
 import type { Routes } from '../kernel'
 import type { LogMonth, MoneyLogEntry, PointsLogEntry } from '@/wire/bank'
 import { formatChinaTime } from '@/common/time/china'
-import { createMonthlyLogPage } from '../bank/monthlyLogPage'
+import { groupLogPageByMonth } from '../bank/monthlyLogPage'
 import { moneyLogOf } from '../bank/payments'
 import { pointsLogOf } from '../bank/points'
 
 export function billsRoutes(route: Routes) {
   route.get('/gfLog/getGfLogList', ({ actor, fields }): { content: LogMonth<PointsLogEntry>[] } => ({
-    content: createMonthlyLogPage(pointsLogOf(actor.id), fields, ({ id, title, sum, time, order }) => ({
+    content: groupLogPageByMonth(pointsLogOf(actor.id), fields, ({ id, title, sum, time, order }) => ({
       id,
       businessName: title,
       status: sum.startsWith('-') ? 0 : 1,
@@ -18,7 +18,7 @@ export function billsRoutes(route: Routes) {
     })),
   }))
   route.get('/orderAmountLog/getOrderPayLogList', ({ actor, fields }): { content: LogMonth<MoneyLogEntry>[] } => ({
-    content: createMonthlyLogPage(moneyLogOf(actor.id), fields, ({ id, title, channel, type, sum, orderType, number, time }) => ({
+    content: groupLogPageByMonth(moneyLogOf(actor.id), fields, ({ id, title, channel, type, sum, orderType, number, time }) => ({
       id,
       businessName: title,
       payType: channel,

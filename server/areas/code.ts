@@ -2,8 +2,8 @@ import type { RequestContext, Routes } from '../kernel'
 import type { CodePurpose } from '../signIn/codes'
 import type { CaptchaPassed, CaptchaPuzzle } from '@/wire/captcha'
 import { Refusal } from '../refusal'
-import { ensureTelephoneCanRegister, ensureValidTelephone, telephoneOfTypedAccount } from '../signIn/accounts'
-import { createCaptcha, redeemCaptchaResult, solveCaptcha } from '../signIn/captcha'
+import { ensureTelephoneCanRegister, ensureValidTelephone, replaceNameWithTelephone } from '../signIn/accounts'
+import { createCaptcha, exchangeSolutionForProof, redeemCaptchaProof } from '../signIn/captcha'
 import { sendCode } from '../signIn/codes'
 import { partnersByTelephone } from '../world/partners'
 import { usersByTelephone } from '../world/people'
@@ -35,17 +35,17 @@ export function smsCodeAndCaptchaRoutes(route: Routes) {
   const createCodeEndpoint = (purpose: CodePurpose, numberOf = (typed: string) => typed) => (context: RequestContext): void => {
     const { fields } = context
     const telephone = numberOf(fields.text('telephone').trim())
-    redeemCaptchaResult(fields.text('captchaVerifyParam', ''))
+    redeemCaptchaProof(fields.text('captchaVerifyParam', ''))
     checks[purpose]?.(telephone)
     sendCode(purpose, telephone, context)
   }
   route.open.get('/code/register/:telephone', createCodeEndpoint('register'))
   route.open.get('/code/forgot/:telephone', createCodeEndpoint('forgot'))
-  route.open.get('/code/login/:telephone', createCodeEndpoint('login', telephoneOfTypedAccount))
+  route.open.get('/code/login/:telephone', createCodeEndpoint('login', replaceNameWithTelephone))
   route.open.get('/code/kvtCode/:telephone', createCodeEndpoint('kvtCode'))
   route.open.get('/code/qvplCode/:telephone', createCodeEndpoint('qvplCode'))
   route.get('/code/boundKvtCode', createCodeEndpoint('boundKvtCode'))
 
   route.open.get('/captcha', ({ request }): Promise<CaptchaPuzzle> => createCaptcha(request.ip))
-  route.open.post('/captcha/verify', ({ fields }): CaptchaPassed => ({ captchaVerifyParam: solveCaptcha(fields.text('id'), fields.number('left')) }))
+  route.open.post('/captcha/verify', ({ fields }): CaptchaPassed => ({ captchaVerifyParam: exchangeSolutionForProof(fields.text('id'), fields.number('left')) }))
 }

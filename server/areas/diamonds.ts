@@ -5,10 +5,10 @@ import { POINTS_CATEGORIES } from '@/wire/bank'
 import { DIAMONDS_PER_POINT, MAX_POINTS_FOR_DIAMONDS } from '@/wire/live'
 import { ensurePositiveAmount } from '../bank/amounts'
 import { changeDiamonds, diamondBalanceOf } from '../bank/diamonds'
-import { verifyAndChargePoints } from '../bank/points'
+import { chargePointsWithFee } from '../bank/points'
 import { Refusal } from '../refusal'
 
-export function diamondPurchaseRoutes(route: Routes) {
+export function diamondsForPointsRoutes(route: Routes) {
   /**
    * Buys diamonds with points. Returns only the new balance of diamonds, because nothing else in the user's gift
    * account changes.
@@ -18,7 +18,7 @@ export function diamondPurchaseRoutes(route: Routes) {
     const bought = new Big(points).times(DIAMONDS_PER_POINT)
     if (new Big(points).gt(MAX_POINTS_FOR_DIAMONDS) || !bought.eq(bought.round()))
       throw new Refusal('兑换数量有误')
-    verifyAndChargePoints(request, points, { kind: POINTS_CATEGORIES.live, title: `兑换${bought}钻石` })
+    chargePointsWithFee(request, points, { kind: POINTS_CATEGORIES.live, title: `兑换${bought}钻石` })
     changeDiamonds(request.actor.id, bought.toNumber(), '工分兑换')
     return { integralBalance: diamondBalanceOf(request.actor.id) }
   })

@@ -7,7 +7,7 @@ import { now } from '../clock'
 import { avatarUrl } from '../files/urls'
 import { recordInteractionAndNotify } from '../messaging/recordInteractionAndNotify'
 import { Refusal } from '../refusal'
-import { commentLikes, comments, findCommentLike, likesOfComment, maySeeComment, removeCommentWithReplies, visibleCommentsAndRepliesOn, visibleRepliesTo } from '../world/dynamicComments'
+import { commentLikes, comments, findCommentLike, isCommentHiddenByBlock, likesOfComment, removeCommentWithReplies, visibleCommentsAndRepliesOn, visibleRepliesTo } from '../world/dynamicComments'
 import { findDynamic, maySeeDynamic } from '../world/dynamics'
 import { nameOf } from '../world/people'
 
@@ -23,7 +23,7 @@ function getVisiblePost(id: number, { actor }: Pick<SignedInRequest, 'actor'>) {
 
 function getVisibleComment(id: number, request: SignedInRequest): Readonly<Comment> {
   const comment = comments.get(id)
-  if (!comment || !maySeeComment(comment, request.actor.id))
+  if (!comment || !isCommentHiddenByBlock(comment, request.actor.id))
     throw new Refusal('评论已删除')
   getVisiblePost(comment.dynamicId, request)
   return comment

@@ -3,10 +3,10 @@ import type { Dynamic } from '../world/dynamics'
 import type { DynamicCounts, DynamicListPage, DynamicPost, FollowRelation, NewDynamic, RelationCount } from '@/wire/dynamics'
 import type { InteractionNotice } from '@/wire/interaction'
 import { BLOCKED_BY_PEER } from '@/common/messageRefusals'
-import { MAX_DYNAMIC_PICTURES, parseVideoContent } from '@/wire/dynamics'
+import { MAX_DYNAMIC_PICTURES, parseDynamicVideo } from '@/wire/dynamics'
 import { INTERACTION, INTERACTION_PART } from '@/wire/interaction'
 import { now } from '../clock'
-import { isTextWithinUrlLength } from '../fields'
+import { isUrlShortEnough } from '../fields'
 import { avatarUrl, originOf } from '../files/urls'
 import { recordInteractionAndNotify } from '../messaging/recordInteractionAndNotify'
 import { Refusal } from '../refusal'
@@ -110,8 +110,8 @@ const MAX_TEXT_LENGTH = 210
 function publishDynamic(request: SignedInRequest): void {
   const { fields, actor } = request
   const [text, type, content] = [fields.text('text', ''), fields.text('type') as NewDynamic['type'], fields.list<string>('content', [])]
-  const isComplete = type === 'arr' ? text.trim() !== '' && !content.length : type === 'video' ? content.length === 1 && !!parseVideoContent(content[0]) : type === 'image' && content.length > 0
-  if (!isComplete || !content.every(isTextWithinUrlLength))
+  const isComplete = type === 'arr' ? text.trim() !== '' && !content.length : type === 'video' ? content.length === 1 && !!parseDynamicVideo(content[0]) : type === 'image' && content.length > 0
+  if (!isComplete || !content.every(isUrlShortEnough))
     throw new Refusal('内容不能为空')
   if (text.length > MAX_TEXT_LENGTH || content.length > MAX_DYNAMIC_PICTURES)
     throw new Refusal('内容过长')

@@ -12,7 +12,7 @@ import { avatarUrl } from '../files/urls'
 import { createReplyWithExtraFields } from '../kernel'
 import { Refusal } from '../refusal'
 import { findGroupMember, isGroupAdmin } from '../world/groups'
-import { befriend, blocks, blocksAgainst, blocksOf, findBlock, findFriend, findFriendRequestSentBy, friendRequests, friendRequestsFromOrTo, friends, toPublicRecord, unfriend, users, usersByKey } from '../world/people'
+import { befriend, blocks, blocksAgainst, blocksOf, findBlock, findFriend, findFriendRequestSentBy, friendRequests, friendRequestsFromOrTo, friends, toUserRecordForViewer, unfriend, users, usersByKey } from '../world/people'
 import { findUserFollow, userFollows } from '../world/userFollows'
 
 const PAGE_SIZE = 20
@@ -131,7 +131,7 @@ export function friendRoutes(route: Routes) {
   route.get('/friend/getBlackList', ({ actor }): Required<BlackLists> => {
     const records = (ids: number[]) => ids.flatMap((id) => {
       const user = users.get(id)
-      return user ? [toPublicRecord(user, actor.id)] : []
+      return user ? [toUserRecordForViewer(user, actor.id)] : []
     })
     return {
       myBlackList: records(blocksOf(actor.id).map(block => block.fid)),

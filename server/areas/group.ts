@@ -6,12 +6,12 @@ import { ACTION } from '@/wire/packets'
 import { now } from '../clock'
 import { consumeGroupCreationAllowance } from '../messaging/groupLimits'
 import { signGroupInvitation } from '../messaging/invitations'
-import { addMembersAndNotify, addMemberSilently, filterInvitableUsers, removeMemberSilently } from '../messaging/membership'
-import { createActorTitle, notifyGroup } from '../messaging/notifyGroup'
+import { addMembersAndNotify, addMemberSilently, filterInvitableUsersOrThrow, removeMemberSilently } from '../messaging/membership'
+import { createActorTitleField, notifyGroup } from '../messaging/notifyGroup'
 import { Refusal } from '../refusal'
 import { findGroupMember, groups, isGroupAdmin, members, membersOf, robots, robotsOf } from '../world/groups'
-import { createGroupMemberPage, listGroupManagers } from '../world/memberList'
-import { enforceRecipientLimit } from '../writeLimits'
+import { createGroupMemberPage, listAppointedGroupManagers } from '../world/memberList'
+import { enforceHourlyRecipientLimit } from '../writeLimits'
 
 const FIRST_PAGE_SIZE = 20
 
@@ -33,8 +33,8 @@ export function groupRoutes(route: Routes) {
   route.once.post('/group', (request): number => {
     const { actor, fields } = request
     const invited = fields.ids('idList')
-    enforceRecipientLimit(actor.id, invited.length)
-    const uids = filterInvitableUsers(actor, invited)
+    enforceHourlyRecipientLimit(actor.id, invited.length)
+    const uids = filterInvitableUsersOrThrow(actor, invited)
     consumeGroupCreationAllowance(actor, uids.length + 1)
     const createtime = now()
     const group = groups.add({ uid: actor.id, name: fields.requiredLine('name', '群名称不能为空'), notice: '', state: 0, allowjoin: 0, createtime })
@@ -51,7 +51,7 @@ export function groupRoutes(route: Routes) {
     return {
       ...group,
       memberPage: createGroupMemberPage(group.id, 0, FIRST_PAGE_SIZE),
-      manageList: listGroupManagers(group.id),
+      manageList: listAppointedGroupManagers(group.id),
       robotList: robotsOf(group.id),
       mark: signGroupInvitation(group.id, actor.id),
     }
@@ -61,14 +61,14 @@ export function groupRoutes(route: Routes) {
   route.patch('/group/:id/name', (request) => {
     const name = request.fields.requiredLine('name', '群名称不能为空')
     const { id } = groups.change(getAdministeredGroup(request).id, { name })
-    notifyGroup(id, ACTION.groupRenamed, { content: name, receiver: String(request.actor.id), ...createActorTitle(request.actor) })
+    notifyGroup(id, ACTION.groupRenamed, { content: name, receiver: String(request.actor.id), ...createActorTitleField(request.actor) })
   })
   route.post('/group/notice/add', (request) => {
     const notice = request.fields.text('text')
     if (notice.length > MAX_NOTICE_LENGTH)
       throw new Refusal(`群公告不能超过${MAX_NOTICE_LENGTH}个字`)
     const { id } = groups.change(getAdministeredGroup(request, 'groupId').id, { notice })
-    notifyGroup(id, ACTION.groupAnnounced, { content: notice, receiver: String(request.actor.id), ...createActorTitle(request.actor) })
+    notifyGroup(id, ACTION.groupAnnounced, { content: notice, receiver: String(request.actor.id), ...createActorTitleField(request.actor) })
   })
 
   const mute = (state: number, action: string) => (request: SignedInRequest) => {
@@ -92,11 +92,11 @@ export function groupRoutes(route: Routes) {
     members.change(findGroupMember(id, uid)!.id, { type: MEMBER })
     members.change(newOwner.id, { type: OWNER })
     groups.change(id, { uid: newOwner.uid })
-    notifyGroup(id, ACTION.groupHandedOver, { content: String(newOwner.uid), ...createActorTitle(request.actor) })
+    notifyGroup(id, ACTION.groupHandedOver, { content: String(newOwner.uid), ...createActorTitleField(request.actor) })
   })
   route.delete('/group/:id', (request) => {
     const { id } = getOwnedGroup(request)
-    notifyGroup(id, ACTION.groupDisbanded, createActorTitle(request.actor), request.session)
+    notifyGroup(id, ACTION.groupDisbanded, createActorTitleField(request.actor), request.session)
     membersOf(id).forEach(removeMemberSilently)
     robotsOf(id).forEach(robot => robots.remove(robot.id))
     groups.remove(id)

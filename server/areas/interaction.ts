@@ -3,7 +3,7 @@ import type { Dynamic } from '../world/dynamics'
 import type { Interaction } from '../world/interactions'
 import type { DynamicListPage } from '@/wire/dynamics'
 import type { InteractionNotice } from '@/wire/interaction'
-import { parseVideoContent } from '@/wire/dynamics'
+import { parseDynamicVideo } from '@/wire/dynamics'
 import { avatarUrl, originOf } from '../files/urls'
 import { Refusal } from '../refusal'
 import { comments, findCommentLike } from '../world/dynamicComments'
@@ -23,7 +23,7 @@ function coverOf(dynamic: Readonly<Dynamic> | undefined, request: SignedInReques
   if (!dynamic || dynamic.type === 'arr')
     return { cover: dynamic?.text ?? '', coverType: 'arr' }
   const [first] = dynamic.content
-  const cover = dynamic.type === 'video' ? parseVideoContent(first)?.path ?? '' : first
+  const cover = dynamic.type === 'video' ? parseDynamicVideo(first)?.path ?? '' : first
   return { cover: cover.startsWith('/') ? originOf(request) + cover : cover, coverType: dynamic.type }
 }
 

@@ -5,11 +5,11 @@ import type { KvtUser, KvtVipUser, QvVip } from '@/wire/user'
 import { randomBytes } from 'node:crypto'
 import { adTaskProgressOf, checkInInfoOf } from '../promotions/tasks'
 import { Refusal } from '../refusal'
-import { redeemCaptchaResult } from '../signIn/captcha'
+import { redeemCaptchaProof } from '../signIn/captcha'
 import { redeemCode } from '../signIn/codes'
 import { decrypt } from '../signIn/decrypt'
 import { limitAnonymousLookups } from '../signIn/lookupLimits'
-import { authenticatePartnerAccount, findOrCreateLinkedUser, findOrCreateUserAndPartner, findUserForPartnerSignIn, linkPartner } from '../signIn/partner'
+import { authenticatePartnerAccount, findOrCreateLinkedUser, findOrCreatePartnerUser, findUserForPartnerSignIn, linkPartner } from '../signIn/partner'
 import { createVerifierFromPassword } from '../signIn/passwords'
 import { signIn } from '../signIn/signIn'
 import { linkedPartnerOf, membershipDaysLeft, partnersByTelephone } from '../world/partners'
@@ -45,14 +45,14 @@ export function sisterPlatformAccountRoutes(route: Routes) {
     const telephone = fields.text('areaCode', '') + decrypt(fields.text('telephone'))
     if (findUserForPartnerSignIn('kvt', telephone)) {
       redeemCode('kvtCode', telephone, fields.text('code'), context)
-      return signIn(findOrCreateUserAndPartner('kvt', telephone), context)
+      return signIn(findOrCreatePartnerUser('kvt', telephone), context)
     }
     const password = decrypt(fields.requiredLine('password', '请设置Mivora登录密码'))
     if (password !== decrypt(fields.text('mvrxPwd', '')))
       throw new Refusal('俩次密码不一致')
     redeemCode('kvtCode', telephone, fields.text('code'), context)
     const verifier = await createVerifierFromPassword(password, telephone)
-    const user = findOrCreateUserAndPartner('kvt', telephone)
+    const user = findOrCreatePartnerUser('kvt', telephone)
     setPassword(user.id, verifier)
     return signIn(user, context)
   })
@@ -91,7 +91,7 @@ export function sisterPlatformAccountRoutes(route: Routes) {
     linkPartner(getQuorvelAccount(telephone), actor.id)
   })
   route.get('/kvt/taskProgress', ({ actor, fields }): TaskProgress => ({ ...adTaskProgressOf(actor.id, fields.line('deviceId', '')), q: questionFor(actor)[0], desc: '' }))
-  route.post('/kvt/aliVerifyCaptcha', ({ fields }): void => redeemCaptchaResult(fields.text('captchaVerifyParam', '')))
+  route.post('/kvt/aliVerifyCaptcha', ({ fields }): void => redeemCaptchaProof(fields.text('captchaVerifyParam', '')))
   route.get('/userSign/userSignInfo', ({ actor }): SignInfo => checkInInfoOf(actor.id))
   route.get('/kvt/verifyAnswer', ({ actor, fields }) => {
     if (fields.text('answer').trim() !== questionFor(actor)[1])

@@ -4,24 +4,24 @@ import { removeLoneSurrogates } from '@/common/untrusted'
 import { MAX_NAME_LENGTH } from '@/wire/user'
 import { createReplyWithExtraFields } from '../kernel'
 import { Refusal } from '../refusal'
-import { addUser, ensureTelephoneCanRegister, findUserBySignInName, telephoneOfTypedAccount } from '../signIn/accounts'
-import { clearAttemptsByPrefix, rejectWrongAttempt } from '../signIn/attempts'
+import { addUser, ensureTelephoneCanRegister, findByTelephoneOrName, replaceNameWithTelephone } from '../signIn/accounts'
+import { clearAttemptsByPrefix, ensureRightAndNotLocked } from '../signIn/attempts'
 import { redeemCode } from '../signIn/codes'
 import { decrypt } from '../signIn/decrypt'
 import { rememberDevice, rememberRecentPasswordReset } from '../signIn/devices'
 import { redeemOneTapToken } from '../signIn/oneTap'
-import { createVerifierFromSentHash, derivePasswordSalt, isRightPassword, WRONG_PASSWORD } from '../signIn/passwords'
-import { endSession, endSessionsOf, identifyDevice, knownDeviceOrOthers } from '../signIn/sessions'
+import { createVerifierFromSentHash, derivePasswordSalt, isRightPasswordHash, WRONG_PASSWORD } from '../signIn/passwords'
+import { endSession, endSessionsOf, identifyDeviceAndSetCookie, knownDeviceIdOrOthers } from '../signIn/sessions'
 import { signIn, signInOrRequireCode } from '../signIn/signIn'
 import { partnerPasswordSaltOf } from '../world/partners'
 import { passwordVerifierOf, setPassword } from '../world/passwords'
 import { usersByTelephone } from '../world/people'
-import { createSession, findSession } from '../world/sessions'
+import { findSessionByToken, issueSessionToken } from '../world/sessions'
 
 const PADDING_LENGTH = 6
 
 const findPasswordSalt = (account: string) => {
-  const user = findUserBySignInName(account)
+  const user = findByTelephoneOrName(account)
   return (user ? passwordVerifierOf(user.id)?.salt : partnerPasswordSaltOf('kvt', account)) ?? derivePasswordSalt(user?.telephone ?? account)
 }
 
@@ -42,15 +42,15 @@ export function signInAndRegistrationRoutes(route: Routes) {
   route.open.get('/user/salt', ({ fields }): string => findPasswordSalt(fields.text('account').trim()))
 
   route.open.post('/user/login', (context): ExtendedReply<PasswordReply> => {
-    const user = findUserBySignInName(context.fields.text('telephone').trim())
+    const user = findByTelephoneOrName(context.fields.text('telephone').trim())
     if (!user)
       throw new Refusal(WRONG_PASSWORD)
-    rejectWrongAttempt(`user ${user.id} ${knownDeviceOrOthers(user.id, context)}`, isRightPassword(context.fields.text('password'), passwordVerifierOf(user.id)), WRONG_PASSWORD)
+    ensureRightAndNotLocked(`user ${user.id} ${knownDeviceIdOrOthers(user.id, context)}`, isRightPasswordHash(context.fields.text('password'), passwordVerifierOf(user.id)), WRONG_PASSWORD)
     return signInOrRequireCode(user, context)
   })
 
   route.open.once.post('/user/loginByCode', (context): ExtendedReply<SignInReply> => {
-    const telephone = telephoneOfTypedAccount(context.fields.text('telephone').trim())
+    const telephone = replaceNameWithTelephone(context.fields.text('telephone').trim())
     redeemCode('login', telephone, context.fields.text('code'), context)
     return signIn(getUserByTelephone(telephone), context)
   })
@@ -69,7 +69,7 @@ export function signInAndRegistrationRoutes(route: Routes) {
     redeemCode('register', telephone, fields.text('code'), context)
     const user = addUser({ name, telephone })
     setPassword(user.id, verifier)
-    return createReplyWithExtraFields(user, { token: createSession(user.id, 'registration', '') })
+    return createReplyWithExtraFields(user, { token: issueSessionToken(user.id, 'registration', '') })
   })
 
   route.open.once.post('/user/forgot', (context) => {
@@ -81,7 +81,7 @@ export function signInAndRegistrationRoutes(route: Routes) {
     setPassword(user.id, verifier)
     // Signs out all devices: a stranger may have signed in with the old password.
     endSessionsOf(user.id)
-    rememberDevice(user.id, identifyDevice(context).cid)
+    rememberDevice(user.id, identifyDeviceAndSetCookie(context).cid)
     rememberRecentPasswordReset(user.id, context)
     clearAttemptsByPrefix(`user ${user.id} `)
   })
@@ -94,6 +94,6 @@ export function signInAndRegistrationRoutes(route: Routes) {
    */
   route.post('/user/switchAccount', ({ fields }): TokenState => {
     const text = [...decrypt(fields.text('cutEncrypt'))].reverse().join('')
-    return { flag: !!findSession(text.slice(PADDING_LENGTH, -PADDING_LENGTH)) }
+    return { flag: !!findSessionByToken(text.slice(PADDING_LENGTH, -PADDING_LENGTH)) }
   })
 }

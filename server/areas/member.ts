@@ -2,15 +2,15 @@ import type { Routes, SignedInRequest } from '../kernel'
 import type { GroupLimit, GroupMember, MemberPage } from '@/wire/group'
 import { MANAGER, MAX_GROUP_MANAGERS, MEMBER, OWNER } from '@/wire/group'
 import { ACTION } from '@/wire/packets'
-import { ensureCanAddMembers, groupCreationLimitStatusOf, memberLimitStatusOf } from '../messaging/groupLimits'
+import { ensureWithinMemberLimit, groupCreationLimitStatusOf, memberLimitStatusAfterAdding } from '../messaging/groupLimits'
 import { isValidGroupInvitationSignature } from '../messaging/invitations'
-import { addMembersAndNotify, filterInvitableUsers, removeMemberAndRobots, serializeUserNames } from '../messaging/membership'
-import { createActorTitle, notifyGroup, notifyGroupMember } from '../messaging/notifyGroup'
+import { addMembersAndNotify, filterInvitableUsersOrThrow, removeMemberAndRobots, serializeUserNames } from '../messaging/membership'
+import { createActorTitleField, notifyGroup, notifyGroupMember } from '../messaging/notifyGroup'
 import { ensureGroupMember } from '../messaging/posting'
 import { Refusal } from '../refusal'
 import { findGroupMember, groups, isGroupAdmin, members, membersOf } from '../world/groups'
-import { createGroupMemberPage, listGroupManagers } from '../world/memberList'
-import { enforceRecipientLimit } from '../writeLimits'
+import { createGroupMemberPage, listAppointedGroupManagers } from '../world/memberList'
+import { enforceHourlyRecipientLimit } from '../writeLimits'
 
 const JOINING_CLOSED = 1
 
@@ -30,7 +30,7 @@ function removeMembers({ actor, fields }: SignedInRequest): void {
     throw new Refusal('无权移除该成员')
   for (const member of removed) {
     removeMemberAndRobots(member)
-    notifyGroupMember(member.uid, groupId, ACTION.groupLost, createActorTitle(actor))
+    notifyGroupMember(member.uid, groupId, ACTION.groupLost, createActorTitleField(actor))
   }
   notifyGroup(groupId, ACTION.membersRemoved, { content: removed.map(({ uid }) => uid).join(',') })
 }
@@ -59,16 +59,16 @@ export function groupMemberRoutes(route: Routes) {
   route.get('/group/getManageList', ({ actor, fields }): GroupMember[] => {
     const groupId = fields.number('groupId')
     ensureGroupMember(actor.id, groupId)
-    return listGroupManagers(groupId)
+    return listAppointedGroupManagers(groupId)
   })
   route.post('/group/inviteUser', ({ actor, fields }) => {
     const groupId = fields.number('groupId')
     ensureGroupMember(actor.id, groupId)
     ensureOpenForJoining(groupId)
     const invited = fields.ids('idList')
-    enforceRecipientLimit(actor.id, invited.length)
-    const uids = filterInvitableUsers(actor, invited)
-    ensureCanAddMembers(groupId, uids.filter(uid => !findGroupMember(groupId, uid)).length)
+    enforceHourlyRecipientLimit(actor.id, invited.length)
+    const uids = filterInvitableUsersOrThrow(actor, invited)
+    ensureWithinMemberLimit(groupId, uids.filter(uid => !findGroupMember(groupId, uid)).length)
     addMembersAndNotify(groupId, actor, uids)
   })
   route.post('/group/codeInviteUser', ({ actor, fields }) => {
@@ -77,7 +77,7 @@ export function groupMemberRoutes(route: Routes) {
     if (!isValidGroupInvitationSignature(groupId, inviter, fields.text('mark', '')) || !findGroupMember(groupId, inviter))
       throw new Refusal('邀请已失效')
     if (!findGroupMember(groupId, actor.id))
-      ensureCanAddMembers(groupId, 1)
+      ensureWithinMemberLimit(groupId, 1)
     addMembersAndNotify(groupId, actor, [actor.id])
   })
   route.delete('/group/member/quit/:id', ({ actor, session, fields }) => {
@@ -86,7 +86,7 @@ export function groupMemberRoutes(route: Routes) {
     if (ownMembership.type === OWNER)
       throw new Refusal('群主不能退出群聊，请先转让群主')
     removeMemberAndRobots(ownMembership)
-    const packetFields = { content: String(actor.id), ...createActorTitle(actor) }
+    const packetFields = { content: String(actor.id), ...createActorTitleField(actor) }
     notifyGroup(groupId, ACTION.memberLeft, packetFields)
     notifyGroupMember(actor.id, groupId, ACTION.memberLeft, packetFields, session)
   })
@@ -102,6 +102,6 @@ export function groupMemberRoutes(route: Routes) {
   route.post('/group/getGroupMemberUp', ({ actor, fields }): GroupLimit => {
     const groupId = fields.number('groupId')
     ensureGroupMember(actor.id, groupId)
-    return memberLimitStatusOf(groupId, fields.number('count', 0))
+    return memberLimitStatusAfterAdding(groupId, fields.number('count', 0))
   })
 }

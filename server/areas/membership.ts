@@ -3,11 +3,11 @@ import type { ExtendedReply, Routes, SignedInRequest } from '../kernel'
 import type { Stored } from '../world/collection'
 import type { OrderReply, RechargedUser, VipPlan } from '@/wire/bank'
 import Big from 'big.js'
-import { tryParse } from '@/common/schema'
+import { parseWithSchema } from '@/common/schema'
 import { MEMBERSHIP_ORDER, MONEY_CATEGORIES, rechargeEntry } from '@/wire/bank'
 import { addMembershipDays } from '../bank/membership'
 import { getOwnPayment, registerPaymentArea } from '../bank/payments'
-import { getLinkedPointsAccount } from '../bank/payPassword'
+import { getPointsAccountOrThrow } from '../bank/payPassword'
 import { getVipPlan, vipPlans } from '../bank/plans'
 import { createReplyWithExtraFields } from '../kernel'
 import { Refusal } from '../refusal'
@@ -36,14 +36,14 @@ const memberships = registerPaymentArea<MembershipGift[]>('memberships', {
   paid(entries) {
     // Throws if somebody has no points account, before anything is changed: either all get their membership or nobody
     // does.
-    entries.forEach(({ uid }) => getLinkedPointsAccount(uid))
+    entries.forEach(({ uid }) => getPointsAccountOrThrow(uid))
     entries.forEach(({ uid, plan }) => addMembershipDays(uid, getVipPlan(plan).days))
   },
 })
 const MAX_PEOPLE = 11
 
 function openPayment({ actor, fields }: SignedInRequest, entries: MembershipGift[], shown?: string): OpenedPayment {
-  entries.forEach(({ uid }) => getLinkedPointsAccount(uid))
+  entries.forEach(({ uid }) => getPointsAccountOrThrow(uid))
   const sum = entries.reduce((total, { plan }) => total.plus(getVipPlan(plan).payPrice), new Big(0)).toFixed(2)
   const title = entries.length === 1 ? getVipPlan(entries[0].plan).title : `会员充值 ${entries.length}人`
   return memberships.open({ uid: actor.id, sum, shown, title, kind: MONEY_CATEGORIES.membership, orderType: MEMBERSHIP_ORDER, about: entries, channel: fields.text('paymentType'), continues: true })
@@ -76,7 +76,7 @@ export function membershipPurchaseRoutes(route: Routes) {
     toMembershipOrderReply(openPayment(request, [{ uid: request.actor.id, plan: request.fields.number('mealId') }], request.fields.has('payAmount') ? request.fields.text('payAmount') : undefined)))
 
   route.post('/kvt/batchCreateOrder', (request): ExtendedReply<OrderReply<{ data: string }>> => {
-    const entries = request.fields.list('kvtOrderList').map(one => tryParse(rechargeEntry, one)).filter(one => one !== undefined)
+    const entries = request.fields.list('kvtOrderList').map(one => parseWithSchema(rechargeEntry, one)).filter(one => one !== undefined)
     if (!entries.length || entries.length > MAX_PEOPLE || new Set(entries.map(({ uid }) => uid)).size < entries.length)
       throw new Refusal('请添加需要充值的好友')
     return toMembershipOrderReply(openPayment(request, entries.map(({ uid, mealId }) => ({ uid, plan: mealId })), request.fields.text('payAmountTotal')))

@@ -2,7 +2,7 @@ import type { ExtendedReply, Routes, SignedInRequest } from '../kernel'
 import type { Moment, MomentEntry } from '../world/moments'
 import type { CreatedCommentReply, MomentComment, MomentPage, MomentPost } from '@/wire/moment'
 import { tryParseJson } from '@/common/json'
-import { parseFieldsFromJson } from '@/common/schema'
+import { pickFieldsFromJson } from '@/common/schema'
 import { COMMENT, HIDDEN_FROM_CHOSEN, LIKE, MOMENT_LIMITS, MOMENT_TYPE, REPLY, VISIBLE_TO_AUTHOR, VISIBLE_TO_CHOSEN, VISIBLE_TO_FRIENDS } from '@/wire/moment'
 import { ACTION } from '@/wire/packets'
 import { channel } from '../channel'
@@ -11,9 +11,9 @@ import { publicFileUrl } from '../files/urls'
 import { createReplyWithExtraFields } from '../kernel'
 import { deleteMomentAndNotifyViewers, notifyMomentViewers } from '../messaging/notifyMomentViewers'
 import { Refusal } from '../refusal'
-import { commentsAndLikesOf, maySeeMoment, momentEntries, moments, repliesToMomentComment, timelineOf, visibleMomentsOf } from '../world/moments'
+import { authorMomentsVisibleTo, commentsAndLikesOf, maySeeMoment, momentEntries, moments, repliesToMomentComment, timelineOf } from '../world/moments'
 import { friendsOf } from '../world/people'
-import { enforceRecipientLimit } from '../writeLimits'
+import { enforceHourlyRecipientLimit } from '../writeLimits'
 
 const PAGE_SIZE = 20
 const MAX_COMMENT_LENGTH = 1000
@@ -34,7 +34,7 @@ function readMedia(type: number, content: string): string | undefined {
   const parsedContent = tryParseJson<unknown[] | object>(content)
   if (!parsedContent || Array.isArray(parsedContent) !== (type === MOMENT_TYPE.pictures))
     return undefined
-  const media = [parsedContent].flat().map(medium => parseFieldsFromJson(medium, type === MOMENT_TYPE.video ? VIDEO : PICTURE))
+  const media = [parsedContent].flat().map(medium => pickFieldsFromJson(medium, type === MOMENT_TYPE.video ? VIDEO : PICTURE))
   if (!media.length || !media.every(medium => medium?.bucket && medium.image))
     return undefined
   return JSON.stringify(Array.isArray(parsedContent) ? media : media[0])
@@ -53,7 +53,7 @@ const toMomentComment = (entry: Readonly<MomentEntry>): MomentComment => ({ ...e
 
 /** Returns a moment as the user may see it: only its author learns to whom it's visible. */
 function toMomentPost({ visibleList: _, ...moment }: Readonly<Moment>, request: SignedInRequest): MomentPost {
-  const { device } = parseFieldsFromJson(moment.metadata, { device: 'name' }) ?? {}
+  const { device } = pickFieldsFromJson(moment.metadata, { device: 'name' }) ?? {}
   const isOwn = moment.uid === request.actor.id
   return {
     ...moment,
@@ -125,10 +125,10 @@ function createMoment(request: SignedInRequest): Readonly<Moment> {
   if (![VISIBLE_TO_FRIENDS, VISIBLE_TO_AUTHOR, VISIBLE_TO_CHOSEN, HIDDEN_FROM_CHOSEN].includes(visibleType))
     throw new Refusal('参数有误：visibleType', 400)
   const metadata = fields.text('metadata', '{}')
-  const { device } = parseFieldsFromJson(metadata, { device: 'name' }) ?? {}
+  const { device } = pickFieldsFromJson(metadata, { device: 'name' }) ?? {}
   const chosen = tryParseJson<{ visibleList?: unknown }>(metadata)?.visibleList
   const visibleList = Array.isArray(chosen) ? chosen.map(Number).filter(Number.isSafeInteger) : []
-  enforceRecipientLimit(actor.id, friendsOf(actor.id).length)
+  enforceHourlyRecipientLimit(actor.id, friendsOf(actor.id).length)
   return moments.add({
     uid: actor.id,
     type,
@@ -144,8 +144,8 @@ function createMoment(request: SignedInRequest): Readonly<Moment> {
 
 export function momentRoutes(route: Routes) {
   route.get('/moment/timeline/:page', (request): ExtendedReply<MomentPage> => pageOf(timelineOf(request.actor.id), request))
-  route.get('/moment/list/me/:page', (request): ExtendedReply<MomentPage> => pageOf(visibleMomentsOf(request.actor.id, request.actor.id), request))
-  route.get('/moment/list/other/:uid/:page', (request): ExtendedReply<MomentPage> => pageOf(visibleMomentsOf(request.fields.number('uid'), request.actor.id), request))
+  route.get('/moment/list/me/:page', (request): ExtendedReply<MomentPage> => pageOf(authorMomentsVisibleTo(request.actor.id, request.actor.id), request))
+  route.get('/moment/list/other/:uid/:page', (request): ExtendedReply<MomentPage> => pageOf(authorMomentsVisibleTo(request.fields.number('uid'), request.actor.id), request))
   route.get('/moment/:id', (request): MomentPost => toMomentPost(getVisibleMoment(request.fields.number('id'), request), request))
   route.once.post('/moment', (request): void => {
     const moment = createMoment(request)

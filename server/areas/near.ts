@@ -6,7 +6,7 @@ import { DAY_MS } from '@/common/time/time'
 import { now } from '../clock'
 import { createRateLimiter } from '../rateLimiter'
 import { Refusal } from '../refusal'
-import { distanceInKm, greetings, greetingsTo, KM_PER_DEGREE, locationOf, simulateNearbyUsers, userLocations } from '../world/locations'
+import { distanceInKm, greetings, greetingsTo, KM_PER_DEGREE, locationOf, simulatedUserLocationsNear, userLocations } from '../world/locations'
 import { findBlock, findFriend, hasBlockBetween, users, usersByKey } from '../world/people'
 
 const MAX_DISTANCE_KM = 50
@@ -93,7 +93,7 @@ export function nearbyUserAndGreetingRoutes(route: Routes) {
     lastLocation ? userLocations.change(lastLocation.id, here) : userLocations.add({ uid: actor.id, ...here })
     const selectedGender = fields.has('gender') ? fields.number('gender') : undefined
     const located = new Set(userLocations.all().map(({ uid }) => uid))
-    return [...userLocations.all(), ...simulateNearbyUsers(here).filter(({ uid }) => !located.has(uid))]
+    return [...userLocations.all(), ...simulatedUserLocationsNear(here).filter(({ uid }) => !located.has(uid))]
       .filter(({ uid }) => uid !== actor.id && !hasBlockBetween(uid, actor.id))
       .flatMap(point => toNearbyUser(point.uid, roundedDistanceKm(here, point)))
       .filter(({ distance, gender }) => distance <= MAX_DISTANCE_KM && (selectedGender === undefined || gender === selectedGender))

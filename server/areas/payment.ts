@@ -5,7 +5,7 @@ import { listEnabledPaymentMethods } from '../bank/paymentMethods'
 import { getOwnPayment } from '../bank/payments'
 import { calculatePriceWithFee } from '../bank/points'
 
-export function paymentInfoRoutes(route: Routes) {
+export function paymentRoutes(route: Routes) {
   route.get('/payConfig/list', ({ actor }): PayChannelConfig[] => listEnabledPaymentMethods(actor.id))
   route.post('/aliPay/buildAuthUrl', (): void => {})
   route.get('/aliPay/orderState', ({ actor, fields }): PaymentState => {

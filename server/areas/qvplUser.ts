@@ -3,20 +3,20 @@ import type { SignInReply } from '@/wire/login'
 import type { QvVip } from '@/wire/user'
 import { redeemCode } from '../signIn/codes'
 import { decrypt } from '../signIn/decrypt'
-import { authenticateWithPlainPassword, findOrCreateLinkedUser, findOrCreateUserAndPartner } from '../signIn/partner'
+import { findOrCreateLinkedUser, findOrCreatePartnerUser, hashPasswordAndAuthenticatePartner } from '../signIn/partner'
 import { signIn } from '../signIn/signIn'
 import { linkedPartnerOf, membershipDaysLeft } from '../world/partners'
 
-export function partnerSignInRoutes(route: Routes) {
+export function partnerPlatformSignInRoutes(route: Routes) {
   route.open.once.post('/qvplUser/authCodeLogin', (context): ExtendedReply<SignInReply> => {
     const telephone = context.fields.text('areaCode', '') + decrypt(context.fields.text('telephone'))
     redeemCode('qvplCode', telephone, context.fields.text('code'), context)
-    return signIn(findOrCreateUserAndPartner('qv', telephone), context)
+    return signIn(findOrCreatePartnerUser('qv', telephone), context)
   })
 
   /** Signs in with name and password. Unlike elsewhere, the app sends this password unhashed. */
   route.open.post('/qvplUser/authLogin', async (context): Promise<ExtendedReply<SignInReply>> => {
-    const account = await authenticateWithPlainPassword('qv', context.fields.text('telephone').trim(), context.fields.text('password'), context)
+    const account = await hashPasswordAndAuthenticatePartner('qv', context.fields.text('telephone').trim(), context.fields.text('password'), context)
     return signIn(findOrCreateLinkedUser(account), context)
   })
 

@@ -5,7 +5,7 @@ import Big from 'big.js'
 import { formatChinaTime } from '@/common/time/china'
 import { POINTS_CATEGORIES } from '@/wire/bank'
 import { ensurePositiveAmount, formatAmount } from '../bank/amounts'
-import { verifyAndChargePoints } from '../bank/points'
+import { chargePointsWithFee } from '../bank/points'
 import { claimRedPacketShare, createRedPacket, getVisibleRedPacket, redPacketStateFor, takenSharesOf, unsentRedPacketsOf } from '../bank/redPackets'
 import { avatarUrl } from '../files/urls'
 import { ensureCanMessageGroup, ensureGroupMember } from '../messaging/posting'
@@ -42,7 +42,7 @@ export function redPacketRoutes(route: Routes) {
       throw new Refusal(`红包个数不可超过${membersOf(groupId).length}个`)
     if (remark.length > MAX_REMARK_LENGTH)
       throw new Refusal(`留言不能超过${MAX_REMARK_LENGTH}个字`)
-    const charge = () => verifyAndChargePoints(request, total, { kind: POINTS_CATEGORIES.sentPacket, title: '发红包' }).sum.replace('-', '')
+    const charge = () => chargePointsWithFee(request, total, { kind: POINTS_CATEGORIES.sentPacket, title: '发红包' }).sum.replace('-', '')
     return createRedPacket({ uid: actor.id, groupId, kind: fields.number('type'), total, count, remark, charge })
   })
   route.get('/redPacket/unposted', ({ actor }): UnsentRedPacket[] => unsentRedPacketsOf(actor.id).map(({ id, groupId, remark }) => ({ id, businessId: groupId, remark })))

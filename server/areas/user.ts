@@ -13,17 +13,17 @@ import { FOLLOWED, MAX_MOTTO_LENGTH, MAX_NAME_LENGTH, MUTUAL, NOT_FOLLOWED } fro
 import { avatarUrl } from '../files/urls'
 import { notifyFriendsOfProfileChange } from '../messaging/notifyFriends'
 import { Refusal } from '../refusal'
-import { findUserBySignInName } from '../signIn/accounts'
-import { rejectWrongAttempt } from '../signIn/attempts'
+import { findByTelephoneOrName } from '../signIn/accounts'
+import { ensureRightAndNotLocked } from '../signIn/attempts'
 import { limitAnonymousLookups, limitLookups } from '../signIn/lookupLimits'
-import { createVerifierFromSentHash, derivePasswordSalt, isRightPassword } from '../signIn/passwords'
+import { createVerifierFromSentHash, derivePasswordSalt, isRightPasswordHash } from '../signIn/passwords'
 import { endSessionsOf } from '../signIn/sessions'
 import { maySeeAnyDynamicsOf } from '../world/dynamics'
 import { linkedPartnerOf } from '../world/partners'
 import { passwordVerifierOf, setPassword } from '../world/passwords'
-import { customerServiceUser, findBlock, findFriend, findFriendRequestSentBy, friendsOf, mutes, mutesOf, toPublicRecord, users, usersByTelephone } from '../world/people'
+import { customerServiceUser, findBlock, findFriend, findFriendRequestSentBy, friendsOf, mutes, mutesOf, toUserRecordForViewer, users, usersByTelephone } from '../world/people'
 import { fansOf, findUserFollow, followingOf } from '../world/userFollows'
-import { enforceRecipientLimit } from '../writeLimits'
+import { enforceHourlyRecipientLimit } from '../writeLimits'
 
 const THEMES = ['classics', 'vip']
 
@@ -31,7 +31,7 @@ const THEMES = ['classics', 'vip']
  * Throws unless this is the signed-in user's password. Wrong attempts are counted separately from those on the sign-in
  * page, so that strangers can't lock the user out.
  */
-const checkPassword = (uid: number, password: string) => rejectWrongAttempt(`owner ${uid}`, isRightPassword(password, passwordVerifierOf(uid)), '密码错误')
+const checkPassword = (uid: number, password: string) => ensureRightAndNotLocked(`owner ${uid}`, isRightPasswordHash(password, passwordVerifierOf(uid)), '密码错误')
 
 function ensureFound(user: Readonly<User> | undefined): Readonly<User> {
   if (!user)
@@ -45,17 +45,17 @@ export function userRoutes(route: Routes) {
 
   route.open.get('/user/id/:account', ({ fields, request }): number => {
     limitAnonymousLookups(request.ip)
-    const user = findUserBySignInName(fields.text('account').trim())
+    const user = findByTelephoneOrName(fields.text('account').trim())
     // Users who don't want to be found by telephone number can't be found without signing in either.
     return ensureFound(user?.phoneAdd ? undefined : user).id
   })
   route.get('/user/getUserInfo', ({ actor }): CurrentUser => actor)
-  route.get('/user/:id', ({ actor, fields }): UserRecord => toPublicRecord(ensureFound(users.get(fields.number('id'))), actor.id))
+  route.get('/user/:id', ({ actor, fields }): UserRecord => toUserRecordForViewer(ensureFound(users.get(fields.number('id'))), actor.id))
   route.get('/user/newUserInfo', (request): UserProfile => {
     const { actor, fields } = request
     const user = ensureFound(users.get(fields.number('fid')))
     return {
-      ...toPublicRecord(user, actor.id),
+      ...toUserRecordForViewer(user, actor.id),
       avatar: avatarUrl(request, user.id),
       isFriend: !!findFriend(actor.id, user.id),
       isApply: findFriendRequestSentBy(actor.id, user.id)?.state === REQUEST_PENDING,
@@ -71,7 +71,7 @@ export function userRoutes(route: Routes) {
   route.get('/user/find/:telephone', ({ actor, fields }): FoundUser => {
     limitLookups(actor.id)
     const user = ensureFound(usersByTelephone(fields.text('telephone').trim()).find(one => !one.phoneAdd || one.id === actor.id))
-    return toPublicRecord(user, actor.id)
+    return toUserRecordForViewer(user, actor.id)
   })
   route.post('/user/getUserInfoRegister', ({ actor }): MiniProgramUser => ({
     id: actor.id,
@@ -104,13 +104,13 @@ export function userRoutes(route: Routes) {
     const name = removeLoneSurrogates(fields.text('name').slice(0, MAX_NAME_LENGTH))
     if (!name.trim())
       throw new Refusal('输入您的昵称')
-    enforceRecipientLimit(actor.id, friendsOf(actor.id).length)
+    enforceHourlyRecipientLimit(actor.id, friendsOf(actor.id).length)
     users.change(actor.id, { name })
     notifyFriendsOfProfileChange(actor.id, ACTION.nameChanged, name)
   })
   route.patch('/user/motto', ({ actor, fields }) => {
     const motto = removeLoneSurrogates(fields.text('motto').slice(0, MAX_MOTTO_LENGTH))
-    enforceRecipientLimit(actor.id, friendsOf(actor.id).length)
+    enforceHourlyRecipientLimit(actor.id, friendsOf(actor.id).length)
     users.change(actor.id, { motto })
     notifyFriendsOfProfileChange(actor.id, ACTION.mottoChanged, motto)
   })

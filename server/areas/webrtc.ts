@@ -11,7 +11,7 @@ import { nextId } from '../messaging/ids'
 import { removeUndeliveredMessageCopies } from '../messaging/mailboxes'
 import { ensureCanMessageUser } from '../messaging/posting'
 import { Refusal } from '../refusal'
-import { callMemberOf, calls, callsByTag, findPairCallStartedBy, updateCallMember } from '../world/calls'
+import { callMemberOf, calls, callsByTag, findPairCallFromTo, updateCallMember } from '../world/calls'
 import { findGroupMember, membershipsOf } from '../world/groups'
 import { findBlock, users } from '../world/people'
 
@@ -104,21 +104,21 @@ function createCall(call: Omit<Call, 'id' | 'isMuted' | 'members'>, uids: number
 function pairCallRoutes(route: Routes): void {
   /** Returns the call between the user and `uid`, whoever of them started it; throws when there is none. */
   const getCallWith = ({ actor }: Request, uid: number): Readonly<Call> => {
-    const candidates = [findPairCallStartedBy(actor.id, uid), findPairCallStartedBy(uid, actor.id)].filter(call => call !== undefined)
+    const candidates = [findPairCallFromTo(actor.id, uid), findPairCallFromTo(uid, actor.id)].filter(call => call !== undefined)
     const call = candidates.find(({ members }) => members.every(({ state }) => state === 'in')) ?? candidates.at(0)
     if (!call)
       throw new Refusal(CALL_OVER)
     return call
   }
   const getCallFrom = ({ actor, fields }: Request): Readonly<Call> => {
-    const call = findPairCallStartedBy(fields.number('targetId'), actor.id)
+    const call = findPairCallFromTo(fields.number('targetId'), actor.id)
     if (!call)
       throw new Refusal(CALL_OVER)
     return call
   }
   const removeCalls = (call: Readonly<Call>) => {
     const uids = call.members.map(({ uid }) => uid)
-    for (const one of [findPairCallStartedBy(uids[0], uids[1]), findPairCallStartedBy(uids[1], uids[0])])
+    for (const one of [findPairCallFromTo(uids[0], uids[1]), findPairCallFromTo(uids[1], uids[0])])
       one && calls.remove(one.id)
   }
 
@@ -128,7 +128,7 @@ function pairCallRoutes(route: Routes): void {
       ensureCanMessageUser(actor.id, uid)
       // A call that the user started earlier to the same person is replaced: after a restart, the app no longer knows
       // it and never ends it.
-      const earlier = findPairCallStartedBy(actor.id, uid)
+      const earlier = findPairCallFromTo(actor.id, uid)
       if (earlier)
         calls.remove(earlier.id)
       ring(createCall({ tag: '', host: actor.id, isVideo: kind === 'video' }, [uid]), actor.id, uid)
@@ -153,7 +153,7 @@ function pairCallRoutes(route: Routes): void {
   }
   route.post('/webrtc/cancel', ({ actor, fields }) => {
     const uid = fields.number('targetId')
-    const call = findPairCallStartedBy(actor.id, uid)
+    const call = findPairCallFromTo(actor.id, uid)
     if (!call)
       return
     calls.remove(call.id)

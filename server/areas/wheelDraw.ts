@@ -3,7 +3,7 @@ import type { WheelActivity, WheelAssist, WheelDraw, WheelPrize, WheelReply, Whe
 import { formatChinaTime } from '@/common/time/china'
 import { siteinfo } from '@/config/siteinfo'
 import { PLAYER_STATE } from '@/wire/wheel'
-import { addSpinsForAssist, formatPrizeLabel, getCurrentStagePrizes, getOrCreateWheel, spinsPerHelper, spinWheel, toWheelActivity, toWheelSpinCounts } from '../promotions/wheel'
+import { addSpinsForAssist, formatPrizeLabel, getOrCreateWheel, spinsPerHelper, spinWheel, toWheelActivity, toWheelSpinCounts, wheelPrizesOf } from '../promotions/wheel'
 import { Refusal } from '../refusal'
 import { nameOf } from '../world/people'
 import { assistsFor, completedWheels, nextPrizes, prizeDrawsOf, wheels } from '../world/wheels'
@@ -50,7 +50,7 @@ export function prizeWheelRoutes(route: Routes) {
   })
   route.get('/wheelDraw/getSchedule', ({ actor, fields }): WheelActivity =>
     toWheelActivity(fields.has('recordId') ? getWheel(fields.number('recordId')) : getOrCreateWheel(actor.id)))
-  route.get('/wheelDraw/getPrizeList', ({ fields }): WheelReply<WheelPrize[]> => toWheelReply(() => getCurrentStagePrizes(getWheel(fields.number('recordId')))))
+  route.get('/wheelDraw/getPrizeList', ({ fields }): WheelReply<WheelPrize[]> => toWheelReply(() => wheelPrizesOf(getWheel(fields.number('recordId')))))
   route.once.get('/wheelDraw/prizeDraw', ({ actor, fields }): WheelReply<WheelPrize> =>
     toWheelReply(() => spinWheel(getOwnWheel(actor.id, fields.number('recordId')), nextPrizes.shift()?.value)))
   route.get('/wheelDraw/getUsableSpinCount', ({ actor, fields }): WheelReply<WheelSpinCounts> => toWheelReply(() => toWheelSpinCounts(getOwnWheel(actor.id, fields.number('recordId')))))

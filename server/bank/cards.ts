@@ -24,14 +24,14 @@ const BANKS: Record<string, string> = { 620: '青湖银行', 621: '安和银行'
 const CARD_NUMBER = /^\d{16,19}$/
 const CARD_KIND = '储蓄卡'
 /** Payments with cards that end in 0000 fail, to try out refused payments. */
-const EMPTY_CARD_DIGITS = '0000'
+const DECLINED_CARD_DIGITS = '0000'
 
 const cards = defineCollection<Card>('cards')
 const cardsOfUser = cards.index(({ uid }) => uid)
 export const cardsOf = (uid: number): Readonly<Card>[] => cardsOfUser(uid).sort((one, other) => one.id - other.id)
 
 export const bankOfCardNumber = (number: string): string => CARD_NUMBER.test(number) ? BANKS[number.slice(0, 3)] ?? '' : ''
-export const hasCardFunds = ({ last }: Readonly<Card>): boolean => last !== EMPTY_CARD_DIGITS
+export const isCardAlwaysDeclined = ({ last }: Readonly<Card>): boolean => last !== DECLINED_CARD_DIGITS
 
 const hashOfCard = (number: string) => signText(`card ${number}`)
 

@@ -1,8 +1,8 @@
 import { DAY_MS } from '@/common/time/time'
-import { defineScheduledJob, now } from '../clock'
+import { defineDelayedJob, now } from '../clock'
 import { linkedPartnerOf, membershipDaysLeft, partners } from '../world/partners'
 import { users } from '../world/people'
-import { getLinkedPointsAccount } from './payPassword'
+import { getPointsAccountOrThrow } from './payPassword'
 
 /**
  * Shows or hides the member badge that others see beside a user's name. Members through the partner keep the partner's
@@ -14,11 +14,11 @@ function updateMemberBadge(uid: number): void {
     users.change(uid, { isVip: isMember, userBoundType: isMember ? 'kvt' : '' })
 }
 
-const membershipEnd = defineScheduledJob('membershipEnds', updateMemberBadge)
+const membershipEnd = defineDelayedJob('membershipEnds', updateMemberBadge)
 
 /** Extends a membership, starts one now if there is none, or shortens it with negative days. */
 export function addMembershipDays(uid: number, days: number): void {
-  const { id, memberUntil } = getLinkedPointsAccount(uid)
+  const { id, memberUntil } = getPointsAccountOrThrow(uid)
   const until = Math.max(memberUntil, now()) + days * DAY_MS
   partners.change(id, { memberUntil: until })
   updateMemberBadge(uid)

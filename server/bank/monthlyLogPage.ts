@@ -10,7 +10,7 @@ const MAX_PAGE_SIZE = 100
  * Returns one page of a user's log, latest entries first, grouped by month. The request's fields select the page, and
  * optionally one kind of entry and one month.
  */
-export function createMonthlyLogPage<Of extends LogEntry, Entry>(lines: Readonly<Of>[], fields: Fields, format: (line: Readonly<Of>) => Entry): LogMonth<Entry>[] {
+export function groupLogPageByMonth<Of extends LogEntry, Entry>(lines: Readonly<Of>[], fields: Fields, format: (line: Readonly<Of>) => Entry): LogMonth<Entry>[] {
   const kind = fields.number('type', 0)
   const month = fields.has('timeYear') ? `${fields.text('timeYear')}-${fields.text('timeMonth', '').padStart(2, '0')}` : ''
   const [page, size] = [fields.number('currentPage', 1), Math.min(fields.number('size', 20), MAX_PAGE_SIZE)]

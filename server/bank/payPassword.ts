@@ -1,7 +1,7 @@
 import { Buffer } from 'node:buffer'
 import { randomBytes, scryptSync, timingSafeEqual } from 'node:crypto'
 import { Refusal } from '../refusal'
-import { ensureNotLocked, rejectWrongAttempt } from '../signIn/attempts'
+import { ensureNotLocked, ensureRightAndNotLocked } from '../signIn/attempts'
 import { decrypt } from '../signIn/decrypt'
 import { linkedPartnerOf } from '../world/partners'
 
@@ -19,7 +19,7 @@ export function hashPayPassword(password: string): PayPasswordHash {
 }
 
 /** Returns the user's account on the sister platform, which holds the points. Throws when none is linked. */
-export function getLinkedPointsAccount(uid: number) {
+export function getPointsAccountOrThrow(uid: number) {
   const account = linkedPartnerOf('kvt', uid)
   if (!account)
     throw new Refusal('您还未绑定Quorvel帐号')
@@ -28,10 +28,10 @@ export function getLinkedPointsAccount(uid: number) {
 
 /** Throws when a user's encrypted payment password is wrong. Five wrong attempts lock it for 15 minutes. */
 export function ensureCorrectPayPassword(uid: number, encrypted: string): void {
-  const { id, payPassword } = getLinkedPointsAccount(uid)
+  const { id, payPassword } = getPointsAccountOrThrow(uid)
   if (!payPassword)
     throw new Refusal('请先在Quorvel设置二级密码')
   ensureNotLocked(`pay ${id}`)
   const givenHash = hashOf(decrypt(encrypted), payPassword.salt)
-  rejectWrongAttempt(`pay ${id}`, timingSafeEqual(Buffer.from(givenHash), Buffer.from(payPassword.hash)), '二级密码错误')
+  ensureRightAndNotLocked(`pay ${id}`, timingSafeEqual(Buffer.from(givenHash), Buffer.from(payPassword.hash)), '二级密码错误')
 }

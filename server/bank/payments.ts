@@ -6,7 +6,7 @@ import Big from 'big.js'
 import { PAYMENT_DEADLINE_MS, PAYMENT_FAILED, PAYMENT_REFUNDED, PAYMENT_SUCCEEDED } from '@/wire/bank'
 import { ACTION } from '@/wire/packets'
 import { channel as messageChannel } from '../channel'
-import { defineScheduledJob, now } from '../clock'
+import { defineDelayedJob, now } from '../clock'
 import { createReplyWithExtraFields } from '../kernel'
 import { Refusal } from '../refusal'
 import { defineCollection } from '../world/collection'
@@ -151,7 +151,7 @@ export function closeUnpaidPayment(number: string): void {
 }
 
 /** Expires payments at their deadline, except those that were opened again since and got more time. */
-const expiry = defineScheduledJob('paymentExpires', (id: number) => {
+const expiry = defineDelayedJob('paymentExpires', (id: number) => {
   const payment = payments.get(id)
   if (payment && payment.until <= now())
     closeUnpaidPayment(payment.number)
@@ -273,7 +273,7 @@ export function handleIncomingPayment(secret: string, { isQuiet = false }: Notif
 }
 
 /** Ends an attempt to pay that failed or was cancelled, and notifies the payer. The order can still be paid. */
-export function handleFailedPayment(secret: string, state: 'failed' | 'cancelled', { isQuiet = false }: NotifyOptions = {}): void {
+export function endPaymentAttempt(secret: string, state: 'failed' | 'cancelled', { isQuiet = false }: NotifyOptions = {}): void {
   const charge = findChargeBySecret(secret)
   if (charge?.state !== 'open')
     return

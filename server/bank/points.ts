@@ -9,7 +9,7 @@ import { defineCollection } from '../world/collection'
 import { findPointsRefundAccount, partners } from '../world/partners'
 import { ensureAtMostTwoDecimals, formatAmount, isPriceUnchanged } from './amounts'
 import { createOrderNumber } from './orderNumber'
-import { ensureCorrectPayPassword, getLinkedPointsAccount } from './payPassword'
+import { ensureCorrectPayPassword, getPointsAccountOrThrow } from './payPassword'
 import { createPriceChangedRefusal } from './priceChanged'
 
 /** Why a balance of points changes: `kind` is one of `POINTS_CATEGORIES`, `title` the text in the user's log. */
@@ -32,10 +32,10 @@ export interface PointsLogRecord extends Stored {
 const pointsLog = defineCollection<PointsLogRecord>('pointsLines')
 export const pointsLogOf = pointsLog.index(({ uid }) => uid)
 
-export const getPointsBalance = (uid: number): string => formatAmount(getLinkedPointsAccount(uid).convertNum)
+export const getPointsBalance = (uid: number): string => formatAmount(getPointsAccountOrThrow(uid).convertNum)
 
 /** Adds points to a user's balance and logs that. A negative sum takes them; throws when the user has too few. */
-export function changePoints(uid: number, sum: Amount, { kind, title, order = createOrderNumber() }: PointsChange, account = getLinkedPointsAccount(uid)): Readonly<PointsLogRecord> {
+export function changePoints(uid: number, sum: Amount, { kind, title, order = createOrderNumber() }: PointsChange, account = getPointsAccountOrThrow(uid)): Readonly<PointsLogRecord> {
   const balance = new Big(account.convertNum).plus(ensureAtMostTwoDecimals(sum))
   if (balance.lt(0))
     throw new Refusal('工分不足')
@@ -64,7 +64,7 @@ export function calculatePriceWithFee(price: Amount): PointsWithFee {
  * Charges a price plus the fee to the user's points. Throws when the payment password in the request is wrong, or when
  * the amount that the user has agreed to (the field `agreedField`) is no longer right.
  */
-export function verifyAndChargePoints({ actor, fields }: Pick<SignedInRequest, 'actor' | 'fields'>, price: Amount, change: PointsChange, agreedField = 'gfPricePay'): Readonly<PointsLogRecord> {
+export function chargePointsWithFee({ actor, fields }: Pick<SignedInRequest, 'actor' | 'fields'>, price: Amount, change: PointsChange, agreedField = 'gfPricePay'): Readonly<PointsLogRecord> {
   const { gfPriceEnd } = calculatePriceWithFee(price)
   ensureCorrectPayPassword(actor.id, fields.text('payPassword', ''))
   if (!isPriceUnchanged(gfPriceEnd, fields.text(agreedField, '')))

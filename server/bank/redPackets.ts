@@ -1,20 +1,20 @@
 import type { Stored } from '../world/collection'
 import Big from 'big.js'
-import { tryParse } from '@/common/schema'
+import { parseWithSchema } from '@/common/schema'
 import { DAY_MS } from '@/common/time/time'
 import { POINTS_CATEGORIES } from '@/wire/bank'
 import { FORMAT } from '@/wire/formats'
 import { ACTION } from '@/wire/packets'
 import { DEFAULT_REMARK, RANDOM_SHARES, RED_PACKET_EMPTY, RED_PACKET_LIMITS, RED_PACKET_PICTURES, RED_PACKET_STATE, redPacketContent } from '@/wire/redPacket'
 import { channel } from '../channel'
-import { defineScheduledJob, now } from '../clock'
+import { defineDelayedJob, now } from '../clock'
 import { nextId, nextUniqueTime } from '../messaging/ids'
 import { Refusal } from '../refusal'
 import { defineCollection } from '../world/collection'
 import { findGroupMember } from '../world/groups'
 import { nameOf, users } from '../world/people'
 import { formatAmount } from './amounts'
-import { getLinkedPointsAccount } from './payPassword'
+import { getPointsAccountOrThrow } from './payPassword'
 import { changePoints, creditPoints } from './points'
 import { splitRandomly } from './splitRandomly'
 
@@ -65,7 +65,7 @@ function creditShare(uid: number, sender: number, sum: string): void {
   }
 }
 
-const shareArrival = defineScheduledJob('redPacketShareArrives', (id: number) => {
+const shareArrival = defineDelayedJob('redPacketShareArrives', (id: number) => {
   const { uid, sum, packet } = takenShares.get(id)!
   creditShare(uid, redPackets.get(packet)!.uid, sum)
 })
@@ -74,7 +74,7 @@ const shareArrival = defineScheduledJob('redPacketShareArrives', (id: number) =>
  * Closes a red packet after a day, and refunds the shares that nobody has taken. The fee is refunded only if the red
  * packet was never sent.
  */
-const expiry = defineScheduledJob('redPacketExpires', (id: number) => {
+const expiry = defineDelayedJob('redPacketExpires', (id: number) => {
   const { uid, shares, fee, posted, closed } = redPackets.get(id)!
   if (closed)
     return
@@ -143,7 +143,7 @@ export function claimRedPacketShare(uid: number, id: number): void {
   const state = redPacketStateFor(uid, packet)
   if (state === RED_PACKET_STATE.taken)
     return
-  getLinkedPointsAccount(uid)
+  getPointsAccountOrThrow(uid)
   if (state === RED_PACKET_STATE.empty)
     throw new Refusal('手慢了，红包派完了', RED_PACKET_EMPTY, { code: RED_PACKET_EMPTY })
   if (state === RED_PACKET_STATE.expired || !packet.posted)
@@ -160,8 +160,8 @@ export const unsentRedPacketsOf = (uid: number): Readonly<RedPacket>[] => redPac
  * Creates the content of a red packet message from the stored red packet, whatever the app has sent. Throws unless the
  * author has created the red packet for this group and not sent it yet.
  */
-export function createRedPacketMessage(content: string, author: number, groupId: number): string {
-  const parsedContent = tryParse(redPacketContent, content)
+export function rebuildRedPacketContent(content: string, author: number, groupId: number): string {
+  const parsedContent = parseWithSchema(redPacketContent, content)
   const packet = parsedContent && redPackets.get(parsedContent.id)
   if (!packet || packet.uid !== author || packet.groupId !== groupId || packet.posted || packet.closed)
     throw new Refusal('无法发送该红包')
@@ -176,4 +176,4 @@ export function createRedPacketMessage(content: string, author: number, groupId:
 }
 
 /** Marks the red packet in a message as sent; from now on it can be opened. */
-export const markRedPacketSent = (content: string): void => void redPackets.change(tryParse(redPacketContent, content)!.id, { posted: true })
+export const markRedPacketSent = (content: string): void => void redPackets.change(parseWithSchema(redPacketContent, content)!.id, { posted: true })

@@ -12,14 +12,14 @@ import { now } from '../clock'
 import { clearFilesFolder } from '../files/store'
 import { basicMode } from '../messaging/basicMode'
 import { closeChannelSocket } from '../messaging/connections'
-import { resetIdsAndTimes } from '../messaging/ids'
+import { resetIdAndTimeCounters } from '../messaging/ids'
 import { removeUndeliveredMessageCopies } from '../messaging/mailboxes'
 import { resetPacketThrottle } from '../messaging/throttle'
 import { resetRateLimits } from '../rateLimiter'
 import { Refusal } from '../refusal'
 import { MAIN_USERS, SEEDED_PASSWORD, seededPasswordVerifier } from '../seed/people'
 import { resetAndSeedWorld } from '../seed/world'
-import { addUser, ensureTelephoneCanRegister, findUserBySignInName } from '../signIn/accounts'
+import { addUser, ensureTelephoneCanRegister, findByTelephoneOrName } from '../signIn/accounts'
 import { clearAllAttempts } from '../signIn/attempts'
 import { captchaSolutionOf } from '../signIn/captcha'
 import { sentCodes } from '../signIn/codes'
@@ -59,7 +59,7 @@ export function devPanelRoutes({ open }: Routes) {
     clearAllAttempts()
     resetPacketThrottle()
     resetRateLimits()
-    resetIdsAndTimes()
+    resetIdAndTimeCounters()
     // After a reset, session ids start again from 1: connections left open would receive packets for new sessions.
     sessions.all().forEach(closeChannelSocket)
     await resetAndSeedWorld()
@@ -80,7 +80,7 @@ export function devPanelRoutes({ open }: Routes) {
   })
 
   open.post('/dev/signIn', ({ fields }) => {
-    const user = fields.has('telephone') ? findUserBySignInName(fields.text('telephone')) : getUser(fields.number('userId'))
+    const user = fields.has('telephone') ? findByTelephoneOrName(fields.text('telephone')) : getUser(fields.number('userId'))
     return { user, token: createPanelSession(user!.id, { cid: fields.text('cid', 'panel'), kind: fields.text('kind', '') === 'desktop' ? 'desktop' : 'phone' }) }
   })
 

@@ -124,12 +124,12 @@ export function storeOrReplaceFile({ path, type, size, picture }: ReceivedFile, 
 }
 
 /** Deletes a user's avatar and background pictures. Files sent to others stay. */
-export function removeProfilePicturesOf(uid: number): void {
+export function removeUserProfilePictures(uid: number): void {
   ['user-icon', 'user-banner', 'moment-wallpaper'].flatMap(bucket => findFile(bucket, String(uid)) ?? []).forEach(removeFile)
 }
 
 /** Moves a file to another folder, under the same name. Does nothing if the file doesn't exist. */
-export function moveFileToBucket(from: string, name: string, to: string): void {
+export function moveFileBetweenBuckets(from: string, name: string, to: string): void {
   const file = findFile(from, name)
   if (file)
     files.change(file.id, { bucket: to })

@@ -16,7 +16,7 @@ export const isRoomManager = (anchor: number, uid: number) => !!findRoomManager(
 export const isPrivilegedInRoom = (anchor: number, uid: number) => uid === anchor || isRoomManager(anchor, uid) || isSuperUser(uid)
 
 /** Whether the user may see the room in lists and open its details */
-export function canSeeRoom(uid: number, { uid: anchor, viewAuthority, uidList }: Readonly<Broadcast>): boolean {
+export function canSeeRoomInfo(uid: number, { uid: anchor, viewAuthority, uidList }: Readonly<Broadcast>): boolean {
   if (uid === anchor || isSuperUser(uid))
     return true
   return !findRoomBan(anchor, uid) && (viewAuthority !== ROOM_VISIBILITY.chosen || uidList.includes(uid))
@@ -27,7 +27,7 @@ export function ensureBroadcastVisible(uid: number, anchor: number): Readonly<Br
   const broadcast = currentBroadcastOf(anchor)
   if (!broadcast)
     throw new Refusal(BROADCAST_OVER, ROOM_OVER)
-  if (!canSeeRoom(uid, broadcast))
+  if (!canSeeRoomInfo(uid, broadcast))
     throw new Refusal(findRoomBan(anchor, uid) ? '您已被主播拉黑' : '主播设置了部分人可见', BANNED_FROM_ROOM)
   return broadcast
 }

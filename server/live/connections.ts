@@ -5,24 +5,24 @@ import type { LiveClientMessage, LiveServerMessage, RoomPresenceMessage } from '
 import { BIND_ACCEPTED, BIND_REFUSED } from '@/wire/messageChannel'
 import { LIVE_ROOM_TIMEOUT_MS } from '@/wire/roomEngine'
 import { receiveJsonMessages, sendJson } from '../messaging/jsonSocket'
-import { findSession } from '../world/sessions'
-import { isOnSeat, roomStateOf } from './roomState'
+import { findSessionByToken } from '../world/sessions'
+import { findOrCreateRoomState, isOnSeat } from './roomState'
 
 /** Open connections by the token hash of their session */
 const connections = new Map<string, WebSocket>()
 
 export type RoomEvent = LiveServerMessage extends infer Event ? Event extends LiveServerMessage ? Omit<Event, 'roomId'> : never : never
 
-export function sendEventToParticipant({ anchor }: LiveRoomState, { session }: Participant, event: RoomEvent): void {
+export function sendEventToParticipantSocket({ anchor }: LiveRoomState, { session }: Participant, event: RoomEvent): void {
   const socket = connections.get(session.tokenHash)
   if (socket)
     sendJson(socket, { ...event, roomId: anchor })
 }
 
-export function sendEventToRoom(room: LiveRoomState, event: RoomEvent, except?: number): void {
+export function sendEventToRoomSockets(room: LiveRoomState, event: RoomEvent, except?: number): void {
   for (const person of room.participants.values()) {
     if (person.uid !== except)
-      sendEventToParticipant(room, person, event)
+      sendEventToParticipantSocket(room, person, event)
   }
 }
 
@@ -33,12 +33,12 @@ export const closeLiveSocket = ({ tokenHash }: Readonly<Session>): void => conne
  * other.
  */
 function forwardSignal(session: Readonly<Session>, { roomId, to, signal }: Extract<LiveClientMessage, { say: 'signal' }>): void {
-  const room = roomStateOf(Number(roomId))
+  const room = findOrCreateRoomState(Number(roomId))
   const receiver = room?.participants.get(Number(to))
   if (!room || !receiver || room.participants.get(session.userId)?.session.tokenHash !== session.tokenHash)
     return
   if (isOnSeat(room, session.userId) || isOnSeat(room, receiver.uid))
-    sendEventToParticipant(room, receiver, { hear: 'signal', from: session.userId, signal })
+    sendEventToParticipantSocket(room, receiver, { hear: 'signal', from: session.userId, signal })
 }
 
 type PresenceHandler = (session: Readonly<Session>, message: RoomPresenceMessage) => void
@@ -58,7 +58,7 @@ export const createLiveSocketHandler = (presence: PresenceHandler) => (socket: W
       sendJson(socket, { beat: true })
     }
     else if (message.say === 'bind' && !session) {
-      session = findSession(String(message.token))
+      session = findSessionByToken(String(message.token))
       sendJson(socket, { key: 'client_bind', code: session ? BIND_ACCEPTED : BIND_REFUSED })
       if (session)
         connections.set(session.tokenHash, socket)

@@ -35,7 +35,7 @@ export function gradeAndDiamondsOf(uid: number): GiftAccount {
  * Takes a gift's price from the user's diamonds, credits it to the broadcast, and raises the user's grade. Doesn't
  * notify the room.
  */
-export function payForGift(uid: number, broadcast: number, giftId: number, count: number): void {
+export function chargeAndRecordGift(uid: number, broadcast: number, giftId: number, count: number): void {
   const gift = GIFTS.find(({ id }) => id === giftId)
   if (!gift || !Number.isSafeInteger(count) || count < 1 || count > MAX_GIFT_COUNT)
     throw new Refusal('礼物不存在')

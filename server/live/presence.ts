@@ -12,10 +12,10 @@ import { sessions } from '../world/sessions'
 import { fansOf, findUserFollow } from '../world/userFollows'
 import { ensureCanEnterRoom, isRoomManager, isSuperUser } from './access'
 import { notifyViewerChange, sendLivePacketToUser, summarizeAudience } from './audience'
-import { closeLiveSocket, sendEventToParticipant, sendEventToRoom } from './connections'
+import { closeLiveSocket, sendEventToParticipantSocket, sendEventToRoomSockets } from './connections'
 import { creditBroadcastEarnings } from './income'
-import { allRoomStates, deleteRoomState, roomStateOf } from './roomState'
-import { cancelSeatRequests, vacateSeat } from './seats'
+import { allRoomStates, deleteRoomState, findOrCreateRoomState } from './roomState'
+import { cancelSeatRequestsInvolving, vacateSeat } from './seats'
 
 const isSameDevice = (one: Readonly<Session>, other: Readonly<Session>) => one.tokenHash === other.tokenHash
 
@@ -28,9 +28,9 @@ export function leaveRoom(room: LiveRoomState, uid: number): void {
   const person = room.participants.get(uid)
   if (!person || !room.participants.delete(uid))
     return
-  cancelSeatRequests(room, uid)
+  cancelSeatRequestsInvolving(room, uid)
   vacateSeat(room, uid)
-  sendEventToRoom(room, { hear: 'gone', id: uid })
+  sendEventToRoomSockets(room, { hear: 'gone', id: uid })
   if (uid !== room.anchor && !person.isHidden)
     notifyViewerChange(room, uid, ACTION.liveLeft)
 }
@@ -59,11 +59,11 @@ export function disconnectSessionFromLiveRooms(session: Readonly<Session>): void
 export function joinRoom(session: Readonly<Session>, anchor: number, isHiding?: boolean): LiveRoomState {
   const { userId: uid } = session
   const { id: broadcast } = ensureCanEnterRoom(uid, anchor)
-  const room = roomStateOf(anchor)!
+  const room = findOrCreateRoomState(anchor)!
   const existing = room.participants.get(uid)
   const lastSeenAt = performance.now()
   if (existing && !isSameDevice(existing.session, session))
-    sendEventToParticipant(room, existing, { hear: 'elsewhere' })
+    sendEventToParticipantSocket(room, existing, { hear: 'elsewhere' })
   const isHidden = isSuperUser(uid) && (isHiding ?? room.hiddenUsers.has(uid))
   room.hiddenUsers[isHidden ? 'add' : 'delete'](uid)
   room.participants.set(uid, { uid, session, isHidden, lastSeenAt })
@@ -80,7 +80,7 @@ export function joinRoom(session: Readonly<Session>, anchor: number, isHiding?: 
   return room
 }
 
-export function sendWelcomePacket(room: LiveRoomState, uid: number): void {
+export function sendRoleAndViewerCount(room: LiveRoomState, uid: number): void {
   const packet: WelcomePacket = { roomId: room.anchor, isManage: isRoomManager(room.anchor, uid), isFollow: findUserFollow(uid, room.anchor) ? 0 : 1, ...summarizeAudience(room) }
   sendLivePacketToUser(uid, ACTION.liveWelcome, room.anchor, packet)
 }
@@ -89,7 +89,7 @@ export function sendWelcomePacket(room: LiveRoomState, uid: number): void {
 export function handlePresenceMessage(session: Readonly<Session>, { type, data }: RoomPresenceMessage): void {
   const { userId: uid } = session
   const anchor = Number(data?.roomId)
-  const room = roomStateOf(anchor)
+  const room = findOrCreateRoomState(anchor)
   if (!room || !sessions.get(session.id))
     return
   const participant = room.participants.get(uid)
@@ -109,7 +109,7 @@ export function handlePresenceMessage(session: Readonly<Session>, { type, data }
   try {
     joinRoom(session, anchor, data.isHiding === undefined ? undefined : String(data.isHiding) === '1')
     if (uid !== anchor)
-      sendWelcomePacket(room, uid)
+      sendRoleAndViewerCount(room, uid)
   }
   catch (error) {
     if (!(error instanceof Refusal))
@@ -118,10 +118,10 @@ export function handlePresenceMessage(session: Readonly<Session>, { type, data }
 }
 
 export function endBroadcastAndPay({ id, uid: anchor }: Readonly<Broadcast>): void {
-  const room = roomStateOf(anchor)
+  const room = findOrCreateRoomState(anchor)
   creditBroadcastEarnings(broadcasts.change(id, { endTime: now() }))
   if (room)
-    sendEventToRoom(room, { hear: 'dismissed' })
+    sendEventToRoomSockets(room, { hear: 'dismissed' })
   deleteRoomState(anchor)
   notifyFollowersOfLiveChange(anchor)
 }

@@ -2,7 +2,7 @@ import type { LiveRoomState, Participant } from './roomState'
 import type { LiveGroupMessage } from '@/wire/roomEngine'
 import { getLiveGradeBadgeIndex } from '@/common/account/grades'
 import { tryParseJson } from '@/common/json'
-import { tryParse } from '@/common/schema'
+import { parseWithSchema } from '@/common/schema'
 import { SCREEN_DIRECTION } from '@/wire/live'
 import { BANNED_FROM_CHAT, CHAT_BAN_S, DANMAKU_INTERVAL_MS, liveGroupMessage, MAX_DANMAKU_LENGTH, MAX_ROOM_MESSAGE_LENGTH, ROOM_MESSAGE_TYPE } from '@/wire/roomEngine'
 import { now } from '../clock'
@@ -11,7 +11,7 @@ import { Refusal } from '../refusal'
 import { linkedPartnerOf, membershipDaysLeft } from '../world/partners'
 import { nameOf, users } from '../world/people'
 import { isPrivilegedInRoom, isRoomManager, isSuperUser } from './access'
-import { sendEventToRoom } from './connections'
+import { sendEventToRoomSockets } from './connections'
 import { ensureCanModerateRoom, ensureCanModerateUser, updateSeatMicrophone } from './seats'
 
 /** Accepts the next danmaku slightly early, in case the phone's clock runs faster than the server's. */
@@ -95,7 +95,7 @@ function applyMessage(room: LiveRoomState, person: Participant, message: LiveGro
  * in the room. Name, grade and role of its author come from the server, so that they can't be forged.
  */
 export function handleRoomMessage(room: LiveRoomState, person: Participant, text: string): { number: number, text: string } {
-  const message = tryParse(liveGroupMessage, tryParseJson(text))
+  const message = parseWithSchema(liveGroupMessage, tryParseJson(text))
   if (!message || Number(message.roomId) !== room.anchor || !message.content.trim())
     throw new Refusal('无法发送该消息')
   const { uid } = person
@@ -112,6 +112,6 @@ export function handleRoomMessage(room: LiveRoomState, person: Participant, text
     ...applyMessage(room, person, message),
   }
   const sent = { number: nextUniqueTime(), text: JSON.stringify(stamped) }
-  sendEventToRoom(room, { hear: 'text', from: uid, ...sent }, uid)
+  sendEventToRoomSockets(room, { hear: 'text', from: uid, ...sent }, uid)
   return sent
 }

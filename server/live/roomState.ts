@@ -56,7 +56,7 @@ const roomStates = new Map<number, LiveRoomState>()
  * Returns the state of the anchor's current broadcast, and creates it when it's missing. Returns undefined when the
  * anchor isn't on air.
  */
-export function roomStateOf(anchor: number): LiveRoomState | undefined {
+export function findOrCreateRoomState(anchor: number): LiveRoomState | undefined {
   const broadcast = currentBroadcastOf(anchor)
   const existing = roomStates.get(anchor)
   if (!broadcast) {
@@ -70,6 +70,6 @@ export function roomStateOf(anchor: number): LiveRoomState | undefined {
   return room
 }
 
-export const allRoomStates = () => broadcastsOnAir().flatMap(({ uid }) => roomStateOf(uid) ?? [])
+export const allRoomStates = () => broadcastsOnAir().flatMap(({ uid }) => findOrCreateRoomState(uid) ?? [])
 export const deleteRoomState = (anchor: number): void => void roomStates.delete(anchor)
 export const isOnSeat = ({ seats }: LiveRoomState, uid: number) => [...seats.values()].some(seat => seat.uid === uid)

@@ -7,7 +7,7 @@ import { currentBroadcastOf } from '../world/live'
 import { nameOf } from '../world/people'
 import { findUserFollow } from '../world/userFollows'
 import { isPrivilegedInRoom, isRoomManager, isSuperUser } from './access'
-import { sendEventToParticipant, sendEventToRoom } from './connections'
+import { sendEventToParticipantSocket, sendEventToRoomSockets } from './connections'
 import { isOnSeat } from './roomState'
 
 const SEATS_FULL = '麦位已满'
@@ -28,7 +28,7 @@ export function seatListOf({ seats, seatsVersion: number }: LiveRoomState): Seat
 
 function publishSeats(room: LiveRoomState, left?: string): void {
   room.seatsVersion = nextUniqueTime()
-  sendEventToRoom(room, { hear: 'seats', list: seatListOf(room), left })
+  sendEventToRoomSockets(room, { hear: 'seats', list: seatListOf(room), left })
 }
 
 const seatIndexOf = ({ seats }: LiveRoomState, uid: number) => [...seats].find(([, seat]) => seat.uid === uid)?.[0]
@@ -78,7 +78,7 @@ function sendSeatRequest(room: LiveRoomState, request: PendingSeatRequest): void
   const { invited, ...sent } = request
   for (const person of room.participants.values()) {
     if (invited ? person.uid === invited : canModerateRoom(room, person.uid))
-      sendEventToParticipant(room, person, { hear: 'request', request: sent })
+      sendEventToParticipantSocket(room, person, { hear: 'request', request: sent })
   }
 }
 
@@ -110,7 +110,7 @@ function removeSeatRequest(room: LiveRoomState, { requestId, userId, invited }: 
   room.requests.delete(requestId)
   for (const person of room.participants.values()) {
     if (person.uid !== userId && (invited ? person.uid === invited : canModerateRoom(room, person.uid)))
-      sendEventToParticipant(room, person, { hear: 'withdrawn', requestId })
+      sendEventToParticipantSocket(room, person, { hear: 'withdrawn', requestId })
   }
 }
 
@@ -120,7 +120,7 @@ function closeSeatRequest(room: LiveRoomState, request: PendingSeatRequest, resu
   const guest = invited ?? userId
   const requester = room.participants.get(userId)
   if (requester)
-    sendEventToParticipant(room, requester, { hear: 'settled', requestId, result, requestAction, userId: guest, userName: nameOf(guest) })
+    sendEventToParticipantSocket(room, requester, { hear: 'settled', requestId, result, requestAction, userId: guest, userName: nameOf(guest) })
   removeSeatRequest(room, request)
 }
 
@@ -142,7 +142,7 @@ export function respondToSeatRequest(room: LiveRoomState, uid: number, requestId
 }
 
 /** When a user leaves the room, cancels their application and all invitations from or to them. */
-export function cancelSeatRequests(room: LiveRoomState, uid: number): void {
+export function cancelSeatRequestsInvolving(room: LiveRoomState, uid: number): void {
   for (const request of room.requests.values()) {
     if (request.userId === uid || request.invited === uid)
       closeSeatRequest(room, request, 'cancelled')
@@ -163,7 +163,7 @@ export function removeFromSeat(room: LiveRoomState, by: number, uid: number): vo
     return
   const person = room.participants.get(uid)
   if (person)
-    sendEventToParticipant(room, person, { hear: 'offSeat' })
+    sendEventToParticipantSocket(room, person, { hear: 'offSeat' })
 }
 
 export function updateSeatMicrophone(room: LiveRoomState, uid: number, changes: Partial<Pick<TakenSeat, 'isBanned' | 'isMuted'>>): void {

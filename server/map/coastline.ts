@@ -51,7 +51,7 @@ export const calculateRingArea = (ring: readonly Point[]): number =>
   Math.abs(ring.reduce((sum, [x, y], at) => sum + ring.at(at - 1)![0] * y - x * ring.at(at - 1)![1], 0)) / 2
 
 /** Returns the outlines of the land within a rectangle. Leaves out details smaller than `minDetail`. */
-export function clipLandToRectangle(frame: Rectangle, minDetail: number): Point[][] {
+export function landOutlinesWithin(frame: Rectangle, minDetail: number): Point[][] {
   coastlines ??= decodeCoastlines()
   const [left, top, right, bottom] = frame
   return coastlines

@@ -1,8 +1,8 @@
 import type { Rectangle } from './coastline'
 import type { Point, Position, StreetKind } from './grid'
 import { CITIES } from './cities'
-import { calculateRingArea, clipLandToRectangle } from './coastline'
-import { BLOCK_ZOOM, isPark, mapPointToStreetGrid, metresBetween, positionToMapPoint, seededRandomNumber, STREET_SPACING, streetGridToMapPoint, streetName, TILE_PX } from './grid'
+import { calculateRingArea, landOutlinesWithin } from './coastline'
+import { BLOCK_ZOOM, isParkBlock, mapPointToStreetGrid, metresBetween, positionToMapPoint, seededRandomNumber, STREET_SPACING, streetGridToMapPoint, streetName, TILE_PX } from './grid'
 import { placesOfBlock } from './places'
 
 const COLOURS = {
@@ -116,11 +116,11 @@ class MapDrawing {
 
   private lawnsAndHouses(): void {
     if (this.zoom >= 15) {
-      const lawns = [...this.blocks()].filter(block => !isPark(...block) && seededRandomNumber(...block, 3) < 0.07)
+      const lawns = [...this.blocks()].filter(block => !isParkBlock(...block) && seededRandomNumber(...block, 3) < 0.07)
       this.fill(COLOURS.lawn, lawns.map(([column, row]) => this.area(column, row, 1, 0.08)))
     }
     if (this.zoom >= 17) {
-      const houses = [...this.blocks()].filter(block => !isPark(...block) && seededRandomNumber(...block, 3) >= 0.07)
+      const houses = [...this.blocks()].filter(block => !isParkBlock(...block) && seededRandomNumber(...block, 3) >= 0.07)
       this.fill(COLOURS.house, houses.flatMap(([column, row]) => [0, 1, 2, 3, 4, 5, 6, 7, 8]
         .filter(place => seededRandomNumber(column, row, place, 4) < 0.72)
         .map(place => this.area(column + 0.13 + place % 3 * 0.26, row + 0.13 + Math.floor(place / 3) * 0.26, 0.22, 0.02 + 0.04 * seededRandomNumber(column, row, place, 5)))))
@@ -130,7 +130,7 @@ class MapDrawing {
   private parks(): void {
     if (this.zoom < 12)
       return
-    const parks = [...this.blocks(STREET_SPACING.road)].filter(block => isPark(...block))
+    const parks = [...this.blocks(STREET_SPACING.road)].filter(block => isParkBlock(...block))
     this.fill(COLOURS.park, parks.map(([column, row]) => this.area(column, row, STREET_SPACING.road, 0.06)))
     this.fill(COLOURS.sea, parks.filter(([column, row]) => seededRandomNumber(column, row, 8) < 0.6).map(([column, row]) => this.pond(column + 2.1, row + 1.9, 1.1)))
   }
@@ -191,7 +191,7 @@ class MapDrawing {
     const [left, top, right, bottom] = this.frame
     const beyond = 40 / this.pxPerPoint
     const wide: Rectangle = [left - beyond, top - beyond, right + beyond, bottom + beyond]
-    const land = clipLandToRectangle(wide, 0.8 / this.pxPerPoint)
+    const land = landOutlinesWithin(wide, 0.8 / this.pxPerPoint)
     if (land.length === 1 && calculateRingArea(land[0]) > 0.999 * (wide[2] - wide[0]) * (wide[3] - wide[1]))
       return
     const [[l, t], [r, b]] = [this.px([wide[0], wide[1]]), this.px([wide[2], wide[3]])]
@@ -231,7 +231,7 @@ class MapDrawing {
     const every = this.zoom === 15 ? STREET_SPACING.avenue : STREET_SPACING.road
     const apart = CHARACTER_SPACING_PX / TILE_PX / this.pxPerPoint
     for (const [column, row] of this.blocks(every, MAX_LABEL_PX)) {
-      if (!isPark(column, row)) {
+      if (!isParkBlock(column, row)) {
         [...streetName(row, 'row')].forEach((sign, at) => this.write(sign, this.at(column + every * 0.45 + at * apart, row), 11, COLOURS.streetText));
         [...streetName(column, 'column')].forEach((sign, at) => this.write(sign, this.at(column, row + every * 0.45 + at * apart), 11, COLOURS.streetText))
       }

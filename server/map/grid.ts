@@ -76,7 +76,7 @@ export const STREET_SPACING = { motorway: 32, avenue: 8, road: 4, lane: 1 } as c
 export type StreetKind = keyof typeof STREET_SPACING
 
 /** Whether a block belongs to a park. A park fills the whole area between four roads. */
-export function isPark(column: number, row: number): boolean {
+export function isParkBlock(column: number, row: number): boolean {
   return seededRandomNumber(Math.floor(column / STREET_SPACING.road), Math.floor(row / STREET_SPACING.road), 7) < 0.09
 }
 

@@ -1,5 +1,5 @@
 import type { Position } from './grid'
-import { isPark, mapPointToPosition, mapPointToStreetGrid, metresBetween, pickSeeded, positionToMapPoint, seededRandomNumber, STREET_SPACING, streetGridToMapPoint, streetName } from './grid'
+import { isParkBlock, mapPointToPosition, mapPointToStreetGrid, metresBetween, pickSeeded, positionToMapPoint, seededRandomNumber, STREET_SPACING, streetGridToMapPoint, streetName } from './grid'
 
 export interface MapPlace extends Position {
   name: string
@@ -82,7 +82,7 @@ export function placesOfBlock(column: number, row: number): MapPlace[] {
   const landmark = landmarksByBlock.get(`${column},${row}`)
   if (landmark)
     return [landmark]
-  if (isPark(column, row))
+  if (isParkBlock(column, row))
     return placesOfPark(column, row)
   return POSITIONS_IN_BLOCK.map((_, spot) => spot).filter(spot => seededRandomNumber(column, row, spot, 10) < FREQUENCIES[spot]).map(spot => createPlace(column, row, spot))
 }

@@ -1,4 +1,4 @@
-import { findFile, moveFileToBucket } from '../files/store'
+import { findFile, moveFileBetweenBuckets } from '../files/store'
 import { Refusal } from '../refusal'
 
 export const PUBLIC_FOLDER = 'merchants'
@@ -26,6 +26,6 @@ export const createOwnPictureResolver = (uid: number, existingPictures: readonly
 export function publishMerchantPicture(picture: string): string {
   const [bucket, name] = parsePictureUrl(picture)
   if (bucket === UPLOAD_FOLDER)
-    moveFileToBucket(UPLOAD_FOLDER, name, PUBLIC_FOLDER)
+    moveFileBetweenBuckets(UPLOAD_FOLDER, name, PUBLIC_FOLDER)
   return `${bucket === UPLOAD_FOLDER ? PUBLIC_FOLDER : bucket}/${name}`
 }

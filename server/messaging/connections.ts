@@ -5,7 +5,7 @@ import type { Session } from '../world/sessions'
 import type { ClientMessage } from '@/wire/messageChannel'
 import { BIND_ACCEPTED, BIND_REFUSED } from '@/wire/messageChannel'
 import { packetDefinitionOf } from '@/wire/packets'
-import { findSession } from '../world/sessions'
+import { findSessionByToken } from '../world/sessions'
 import { exemptNextConfirmationFromLimit, receiveJsonMessages, sendJson, sendJsonWithPreencodedFields } from './jsonSocket'
 import { collectUrgentPackets, confirmPacket } from './mailboxes'
 
@@ -60,7 +60,7 @@ export function closeChannelSocket({ id }: Readonly<Session>): void {
 }
 
 function bindSession(socket: WebSocket, token: string): Connection | undefined {
-  const session = findSession(token)
+  const session = findSessionByToken(token)
   trySend(socket, { key: 'client_bind', code: session ? BIND_ACCEPTED : BIND_REFUSED })
   if (!session) {
     socket.close()
@@ -84,7 +84,7 @@ function handleMessage(connection: Connection, message: ClientMessage): void {
  * Serves a device's connection to the message channel: signs it in by its token, answers heartbeats, and handles
  * confirmed packets.
  */
-export function serveMessageChannel(socket: WebSocket): void {
+export function serveChannelSocket(socket: WebSocket): void {
   let connection: Connection | undefined
   receiveJsonMessages<ClientMessage>(socket, TIMEOUT_MS, (message) => {
     if (message.say === 'bind' && !connection)

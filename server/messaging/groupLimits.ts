@@ -55,7 +55,7 @@ const earnedMemberLimit = (groupId: number) => Math.max(FREE_MEMBERS, ...limitIn
 const hasOwnerMembership = (groupId: number) => !!users.get(groups.get(groupId)?.uid ?? 0)?.isVip
 
 /** Whether `count` more members may join the group: `isPopUp` if another advertisement must be watched first. */
-export function memberLimitStatusOf(groupId: number, count: number): GroupLimit {
+export function memberLimitStatusAfterAdding(groupId: number, count: number): GroupLimit {
   const nowCount = membersOf(groupId).length
   const hasMembership = hasOwnerMembership(groupId)
   return { isPopUp: !hasMembership && nowCount + count > earnedMemberLimit(groupId), nowCount, upCount: hasMembership ? MAX_MEMBERS : MAX_MEMBERS_WITH_ADS }
@@ -68,7 +68,7 @@ export function memberLimitStatusOf(groupId: number, count: number): GroupLimit 
 export const raiseMemberLimit = (groupId: number): void =>
   void limitIncreases.add({ slot: 'members', target: groupId, upTo: Math.max(earnedMemberLimit(groupId), membersOf(groupId).length) + MEMBERS_PER_REWARD })
 
-export function ensureCanAddMembers(groupId: number, count: number): void {
+export function ensureWithinMemberLimit(groupId: number, count: number): void {
   const memberLimit = hasOwnerMembership(groupId) ? MAX_MEMBERS : Math.min(MAX_MEMBERS_WITH_ADS, earnedMemberLimit(groupId))
   if (membersOf(groupId).length + count > memberLimit)
     throw new Refusal(`群成员最多${memberLimit}人`)

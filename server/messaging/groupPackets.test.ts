@@ -3,9 +3,9 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterAll, beforeEach, expect, it, vi } from 'vitest'
 import { ACTION } from '@/wire/packets'
-import { clearWorld, closeJournal, loadWorld, persistWorldAndChanges } from '../world/collection'
+import { clearWorld, closeJournal, loadWorldIfSaved, persistWorldAndChanges } from '../world/collection'
 import { groupPackets, groupPositions, unconfirmedPackets } from '../world/mailboxes'
-import { confirmMailboxBacklog, confirmPacket, createOrRenewMailbox, readBacklog, removeUndeliveredMessageCopies, storePacketForGroup, storePacketForUser, subscribeUserToGroup, unsubscribeUserFromGroup } from './mailboxes'
+import { confirmBacklogUntil, confirmPacket, createOrRenewMailbox, handOutBacklog, removeUndeliveredMessageCopies, storePacketForGroup, storePacketForUser, subscribeUserToGroup, unsubscribeUserFromGroup } from './mailboxes'
 
 const PEOPLE = [1, 2, 3, 4]
 const GROUPS = [1, 2]
@@ -31,9 +31,9 @@ afterAll(closeJournal)
 
 /** Reads the whole backlog in batches. */
 function readAll(device: Device, most: number) {
-  const all: ReturnType<typeof readBacklog>['backlog'] = []
+  const all: ReturnType<typeof handOutBacklog>['backlog'] = []
   for (let more = true; more;) {
-    const piece = readBacklog(device, { after: all.at(-1)?.id ?? 0, most })
+    const piece = handOutBacklog(device, { after: all.at(-1)?.id ?? 0, most })
     all.push(...piece.backlog)
     more = piece.more
   }
@@ -99,7 +99,7 @@ it.each([1, 2, 3])('gives each device the same packets as a separate list per de
       const device = pick(devices)
       const backlog = readAll(device, 1 + random(5))
       const count = random(backlog.length + 1)
-      confirmMailboxBacklog(device, backlog[count - 1]?.id ?? 0)
+      confirmBacklogUntil(device, backlog[count - 1]?.id ?? 0)
       const confirmed = backlog.slice(0, count).map(({ packet }) => packet.id)
       device.waits = device.waits.filter(({ id }) => !confirmed.includes(id))
     },
@@ -113,7 +113,7 @@ it.each([1, 2, 3])('gives each device the same packets as a separate list per de
       await Promise.resolve()
       closeJournal()
       clearWorld()
-      loadWorld(folder)
+      loadWorldIfSaved(folder)
       persistWorldAndChanges(folder)
     },
   }
@@ -130,7 +130,7 @@ it.each([1, 2, 3])('gives each device the same packets as a separate list per de
   }
 
   // Packets that everybody has confirmed are deleted, and so are the positions of former members.
-  devices.forEach(device => confirmMailboxBacklog(device, Infinity))
+  devices.forEach(device => confirmBacklogUntil(device, Infinity))
   expect(unconfirmedPackets.size).toBe(0)
   expect(GROUPS.flatMap(id => groupPackets(id))).toEqual([])
   expect(groupPositions.all().every(({ end }) => end === undefined)).toBe(true)

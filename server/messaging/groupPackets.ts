@@ -1,7 +1,7 @@
 import type { GroupPosition, Mailbox, UnconfirmedPacket } from '../world/mailboxes'
 import type { Packet } from '../world/messages'
 import { ACTION } from '@/wire/packets'
-import { findIndexAfterId } from '../world/collection'
+import { indexOfFirstIdAbove } from '../world/collection'
 import { confirmedAhead, confirmedAheadOf, copiesOfPacket, groupPackets, groupPositions, isConfirmedOutOfOrder, positionsInGroup, positionsOfMailbox, unconfirmedPackets } from '../world/mailboxes'
 
 /**
@@ -34,7 +34,7 @@ function hasConfirmedAll({ groupId, confirmedUntil, end }: Readonly<GroupPositio
   if (end === undefined)
     return false
   const packets = groupPackets(groupId)
-  const next = packets[findIndexAfterId(packets, confirmedUntil)]
+  const next = packets[indexOfFirstIdAbove(packets, confirmedUntil)]
   return !next || next.id > end
 }
 
@@ -51,7 +51,7 @@ function removeConfirmed(groupId: number): void {
       until = Math.min(until, position.confirmedUntil)
   }
   const packets = groupPackets(groupId)
-  packets.slice(0, findIndexAfterId(packets, until)).forEach(({ id }) => unconfirmedPackets.remove(id))
+  packets.slice(0, indexOfFirstIdAbove(packets, until)).forEach(({ id }) => unconfirmedPackets.remove(id))
 }
 
 /** Ends a mailbox's subscription to a group. It still receives the packets sent before that. */
@@ -86,7 +86,7 @@ function* unconfirmedAfter(position: Readonly<GroupPosition>, after: number): Ge
   const { id, groupId, confirmedUntil, end = Infinity } = position
   const packets = groupPackets(groupId)
   const hasAhead = confirmedAheadOf(id).length > 0
-  for (let at = findIndexAfterId(packets, Math.max(confirmedUntil, after)); packets[at]?.id <= end; at++) {
+  for (let at = indexOfFirstIdAbove(packets, Math.max(confirmedUntil, after)); packets[at]?.id <= end; at++) {
     if (!hasAhead || !isConfirmedOutOfOrder(id, packets[at].id))
       yield packets[at]
   }
@@ -136,7 +136,7 @@ function advancePosition(position: Readonly<GroupPosition>, confirmedUntil: numb
 function findConfirmedUntil({ id, groupId }: Readonly<GroupPosition>, from: number, alsoConfirmed?: number): number {
   const packets = groupPackets(groupId)
   let until = from
-  for (let at = findIndexAfterId(packets, from); at < packets.length && (packets[at].id === alsoConfirmed || isConfirmedOutOfOrder(id, packets[at].id)); at++)
+  for (let at = indexOfFirstIdAbove(packets, from); at < packets.length && (packets[at].id === alsoConfirmed || isConfirmedOutOfOrder(id, packets[at].id)); at++)
     until = packets[at].id
   return until
 }
@@ -159,10 +159,10 @@ export function confirmGroupPacketById({ id, uid }: Readonly<Mailbox>, action: s
 }
 
 /** Confirms the packets of all groups in a mailbox up to an id. */
-export function confirmGroupPacketsUntil(mailbox: number, until: number): void {
+export function confirmAllGroupsUntil(mailbox: number, until: number): void {
   for (const position of positionsOfMailbox(mailbox)) {
     const packets = groupPackets(position.groupId)
-    const last = packets[findIndexAfterId(packets, Math.min(until, position.end ?? Infinity)) - 1]?.id ?? 0
+    const last = packets[indexOfFirstIdAbove(packets, Math.min(until, position.end ?? Infinity)) - 1]?.id ?? 0
     if (last > position.confirmedUntil) {
       advancePosition(position, findConfirmedUntil(position, last))
       removeConfirmed(position.groupId)

@@ -9,7 +9,7 @@ let lastTime = 0
  * Makes ids and unique timestamps start from the current time again, for newly seeded data: the clock may have been
  * moved ahead before.
  */
-export function resetIdsAndTimes(): void {
+export function resetIdAndTimeCounters(): void {
   lastId = lastTime = 0
 }
 

@@ -7,7 +7,7 @@ import { isInvitationRinging } from '../world/calls'
 import { members, membershipsOf } from '../world/groups'
 import { copiesOfPacket, findMailbox, findPacketCopiesInMailbox, mailboxes, mailboxesOf, packetsInMailbox, positionsOfMailbox, unconfirmedPackets } from '../world/mailboxes'
 import { sessionsOf } from '../world/sessions'
-import { appendToGroupBacklog, confirmGroupPacketById, confirmGroupPacketsUntil, copyMailboxSubscriptions, deleteSubscriptionsOfMailbox, findLatestUnconfirmedGroupPackets, findUnconfirmedGroupPackets, markGroupPacketConfirmed, subscribeMailboxToGroup, unsubscribeMailboxFromGroup } from './groupPackets'
+import { appendToGroupBacklog, confirmAllGroupsUntil, confirmGroupPacketById, copyMailboxSubscriptions, deleteSubscriptionsOfMailbox, findLatestUnconfirmedGroupPackets, findUnconfirmedGroupPackets, markGroupPacketConfirmed, subscribeMailboxToGroup, unsubscribeMailboxFromGroup } from './groupPackets'
 
 /**
  * A mailbox is deleted after 30 days without use, or when five others of the user have been used since. The latest one
@@ -163,9 +163,9 @@ export interface BacklogBatch {
 
 /**
  * Returns the packets that an installation hasn't confirmed, oldest first: a batch, or as many as fit into a response.
- * Remembers the last one, up to which `confirmMailboxBacklog` then confirms.
+ * Remembers the last one, up to which `confirmBacklogUntil` then confirms.
  */
-export function readBacklog(installation: Installation, batch?: BacklogBatch): { backlog: Readonly<UnconfirmedPacket>[], more: boolean } {
+export function handOutBacklog(installation: Installation, batch?: BacklogBatch): { backlog: Readonly<UnconfirmedPacket>[], more: boolean } {
   const mailbox = mailboxOf(installation)
   const { id, handedOut } = mailbox
   const { after, most } = batch ?? { after: 0, most: Infinity }
@@ -188,11 +188,11 @@ export function confirmPacket(installation: Installation, action: string, packet
  * Confirms a backlog up to the id that the app names, or else up to the last packet that it was given. Invitations to
  * ringing calls stay unconfirmed, so that an app that reconnects still rings.
  */
-export function confirmMailboxBacklog(installation: Installation, until?: number): void {
+export function confirmBacklogUntil(installation: Installation, until?: number): void {
   const { id, handedOut = 0 } = mailboxOf(installation)
   const last = until ?? handedOut
   packetsInMailbox(id).filter(one => one.id <= last && !isRinging(one)).forEach(one => unconfirmedPackets.remove(one.id))
-  confirmGroupPacketsUntil(id, last)
+  confirmAllGroupsUntil(id, last)
 }
 
 /**

@@ -8,7 +8,7 @@ import { Refusal } from '../refusal'
 import { findGroupMember, members, robots, robotsOf } from '../world/groups'
 import { areColleagues, findBlock, findFriend, nameOf, users } from '../world/people'
 import { subscribeUserToGroup, unsubscribeUserFromGroup } from './mailboxes'
-import { createActorTitle, notifyGroup, notifyGroupMember } from './notifyGroup'
+import { createActorTitleField, notifyGroup, notifyGroupMember } from './notifyGroup'
 
 export const serializeUserNames = (uids: number[]) => JSON.stringify(Object.fromEntries(uids.map(uid => [uid, nameOf(uid)])))
 
@@ -27,10 +27,10 @@ export function addMembersAndNotify(groupId: number, inviter: Readonly<User>, ui
   const newUids = uids.filter(uid => users.get(uid) && !findGroupMember(groupId, uid))
   if (!newUids.length)
     return
-  notifyGroup(groupId, ACTION.membersJoined, { content: serializeUserNames(newUids), extra: String(inviter.id), ...createActorTitle(inviter) })
+  notifyGroup(groupId, ACTION.membersJoined, { content: serializeUserNames(newUids), extra: String(inviter.id), ...createActorTitleField(inviter) })
   for (const uid of newUids) {
     addMemberSilently({ id: groupId, createtime: now() }, uid)
-    notifyGroupMember(uid, groupId, ACTION.groupEntered, { extra: String(inviter.id), ...createActorTitle(inviter) })
+    notifyGroupMember(uid, groupId, ACTION.groupEntered, { extra: String(inviter.id), ...createActorTitleField(inviter) })
   }
 }
 
@@ -51,7 +51,7 @@ export function removeMemberAndRobots(member: Readonly<Member>): void {
  * Returns those of `uids` whom the user may add to a group, without friends who have blocked the user. Throws for
  * anybody who is neither a friend nor a colleague, and when nobody is left.
  */
-export function filterInvitableUsers(actor: Readonly<User>, uids: number[]): number[] {
+export function filterInvitableUsersOrThrow(actor: Readonly<User>, uids: number[]): number[] {
   if (uids.some(uid => !findFriend(actor.id, uid) && !areColleagues(actor.id, uid)))
     throw new Refusal('只能邀请自己的好友')
   const invitable = uids.filter(uid => !findBlock(uid, actor.id))

@@ -5,13 +5,13 @@ import { now } from '../clock'
 import { momentAudienceOf, removeMoment } from '../world/moments'
 
 /** Tells one user's app that a moment was posted or deleted, so that the app adds or removes it. */
-export function sendMomentPacketToUser(action: typeof ACTION.momentPosted | typeof ACTION.momentDeleted, id: number, uid: number): void {
+export function sendMomentPostedOrDeleted(action: typeof ACTION.momentPosted | typeof ACTION.momentDeleted, id: number, uid: number): void {
   channel.deliver(uid, { action, sender: String(id), receiver: String(uid), timestamp: now() })
 }
 
 /** Tells the author and everybody who may see a moment that it was posted or deleted. */
 export function notifyMomentViewers(action: typeof ACTION.momentPosted | typeof ACTION.momentDeleted, moment: Readonly<Moment>): void {
-  [moment.uid, ...momentAudienceOf(moment)].forEach(uid => sendMomentPacketToUser(action, moment.id, uid))
+  [moment.uid, ...momentAudienceOf(moment)].forEach(uid => sendMomentPostedOrDeleted(action, moment.id, uid))
 }
 
 /** Deletes a moment, also from the phones that have it. */

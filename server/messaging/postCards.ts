@@ -1,20 +1,20 @@
 import type { Dynamic } from '../world/dynamics'
-import { parseFieldsFromJson } from '@/common/schema'
-import { parseVideoContent } from '@/wire/dynamics'
+import { pickFieldsFromJson } from '@/common/schema'
+import { parseDynamicVideo } from '@/wire/dynamics'
 import { findDynamic, maySeeDynamic } from '../world/dynamics'
 import { nameOf } from '../world/people'
 
 const textOnlyCard = (title: string) => ({ type: 'arr', title, content: [] })
 
 const fullCard = ({ type, text, content }: Readonly<Dynamic>) =>
-  ({ type, title: text, content: type === 'video' ? parseVideoContent(content[0]) : content })
+  ({ type, title: text, content: type === 'video' ? parseDynamicVideo(content[0]) : content })
 
 /**
  * Rebuilds the card of a shared post from the stored post, so that a sender can't forge it. If the post was deleted, or
  * a reader may not see it, the card has only a notice.
  */
 export function rebuildPostCard(card: string, readers: number[]): string {
-  const { id, uid = 0 } = parseFieldsFromJson(card, { id: 'number', uid: 'number' }) ?? {}
+  const { id, uid = 0 } = pickFieldsFromJson(card, { id: 'number', uid: 'number' }) ?? {}
   if (!id)
     return card
   const post = findDynamic(id)

@@ -6,7 +6,7 @@ import { BLOCKED_BY_PEER, NOT_A_FRIEND } from '@/common/messageRefusals'
 import { FORMAT } from '@/wire/formats'
 import { ALL_MUTED } from '@/wire/group'
 import { ACTION } from '@/wire/packets'
-import { createRedPacketMessage, markRedPacketSent } from '../bank/redPackets'
+import { markRedPacketSent, rebuildRedPacketContent } from '../bank/redPackets'
 import { channel } from '../channel'
 import { now } from '../clock'
 import { Refusal } from '../refusal'
@@ -16,7 +16,7 @@ import { areColleagues, blocksOf, findFriend, users } from '../world/people'
 import { nextId, nextUniqueTime } from './ids'
 import { removeUndeliveredMessageCopies } from './mailboxes'
 import { rebuildPostCard } from './postCards'
-import { replaceUserInMessageTitle } from './titles'
+import { correctUserInMessageTitle } from './titles'
 
 export interface MessageSender {
   actor: Readonly<User>
@@ -63,7 +63,7 @@ function checkContent(draft: MessageDraft, author: number, readers: () => number
   if (draft.format === FORMAT.redPacketTaken)
     throw new Refusal('无法发送该消息')
   if (draft.format === FORMAT.redPacket && !findMessageByUuid(author, draft.uuid ?? ''))
-    return { ...draft, content: createRedPacketMessage(draft.content, author, groupId) }
+    return { ...draft, content: rebuildRedPacketContent(draft.content, author, groupId) }
   return draft.format === FORMAT.dynamic ? { ...draft, content: rebuildPostCard(draft.content, readers()) } : draft
 }
 
@@ -84,14 +84,14 @@ export function sendMessageToUser({ actor, session }: MessageSender, peer: numbe
   const [ownId, peerId] = [String(actor.id), String(peer)]
   return sendOnce(ACTION.message, actor.id, peer, checkedDraft, (sent) => {
     // Only the author's own devices get the `uuid`, by which they recognise the message.
-    channel.deliver(peer, { action: ACTION.message, sender: ownId, receiver: peerId, ...sent, uuid: undefined, title: replaceUserInMessageTitle(checkedDraft.title, actor) })
-    channel.deliver(actor.id, { action: ACTION.ownMessage, sender: ownId, receiver: ownId, extra: peerId, ...sent, title: replaceUserInMessageTitle(checkedDraft.title, users.get(peer)!) }, session)
+    channel.deliver(peer, { action: ACTION.message, sender: ownId, receiver: peerId, ...sent, uuid: undefined, title: correctUserInMessageTitle(checkedDraft.title, actor) })
+    channel.deliver(actor.id, { action: ACTION.ownMessage, sender: ownId, receiver: ownId, extra: peerId, ...sent, title: correctUserInMessageTitle(checkedDraft.title, users.get(peer)!) }, session)
   })
 }
 
 export function sendMessageToGroup({ actor, session }: MessageSender, groupId: number, draft: MessageDraft): Readonly<Message> {
   ensureCanMessageGroup(actor.id, groupId)
-  const checkedDraft = { ...checkContent(draft, actor.id, () => membersOf(groupId).map(({ uid }) => uid), groupId), title: replaceUserInMessageTitle(draft.title, actor, true) }
+  const checkedDraft = { ...checkContent(draft, actor.id, () => membersOf(groupId).map(({ uid }) => uid), groupId), title: correctUserInMessageTitle(draft.title, actor, true) }
   return sendOnce(ACTION.groupMessage, actor.id, groupId, checkedDraft, (sent) => {
     if (checkedDraft.format === FORMAT.redPacket)
       markRedPacketSent(checkedDraft.content)

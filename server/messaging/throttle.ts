@@ -3,7 +3,7 @@ import type { Packet } from '../world/messages'
 import type { PacketName } from '@/wire/packets'
 import { REQUEST_PENDING } from '@/wire/friend'
 import { packetDefinitionOf } from '@/wire/packets'
-import { defineScheduledJob, now } from '../clock'
+import { defineDelayedJob, now } from '../clock'
 import { defineCollection } from '../world/collection'
 import { findGroupMember, groups } from '../world/groups'
 import { findBlock, findFriendRequestSentBy } from '../world/people'
@@ -74,8 +74,8 @@ export const resetPacketThrottle = (): void => deliveries.clear()
  * Throttles packets of which only the latest matters, so that nobody can flood a user: three are delivered at once,
  * then one every ten seconds, and always the last one.
  */
-export function createThrottledDelivery(deliver: (userId: number, packet: Packet) => void): (userId: number, packet: Packet) => void {
-  const deliverLater = defineScheduledJob('newestTold', (id: number) => {
+export function throttleRepeatedUpdates(deliver: (userId: number, packet: Packet) => void): (userId: number, packet: Packet) => void {
+  const deliverLater = defineDelayedJob('newestTold', (id: number) => {
     const heldPacket = heldPackets.get(id)!
     heldPackets.remove(id)
     deliveries.delete(heldPacket.key)

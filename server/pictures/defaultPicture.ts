@@ -74,7 +74,7 @@ const drawingsByName: Record<string, [draw: (name: string) => string | undefined
  * Returns a drawn picture for a file that nobody has uploaded, or undefined if there is none. `clientIp`: clients take
  * turns, so that one with many requests doesn't delay the others.
  */
-export async function drawDefaultPicture(bucket: string, name: string, clientIp: string): Promise<Picture | undefined> {
+export async function drawMissingPicture(bucket: string, name: string, clientIp: string): Promise<Picture | undefined> {
   const [draw, width] = (Object.hasOwn(drawingsByName, bucket) && drawingsByName[bucket]) || []
   const namedDrawing = draw?.(name)
   if (namedDrawing)

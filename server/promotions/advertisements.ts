@@ -3,7 +3,7 @@ import type { User } from '../world/people'
 import type { AdReward, AdSlot } from '@/wire/advertisement'
 import { randomUUID } from 'node:crypto'
 import { MIN_AD_MS } from '@/wire/advertisement'
-import { defineScheduledJob, now } from '../clock'
+import { defineDelayedJob, now } from '../clock'
 import { Refusal } from '../refusal'
 import { defineCollection } from '../world/collection'
 import { users } from '../world/people'
@@ -33,7 +33,7 @@ export const registerAdRewardHandler = (slot: AdSlot, handler: AdSlotHandler) =>
  */
 export const adService = { delayMs: 0 }
 
-const delayedReward = defineScheduledJob('advertisementWatched', ({ uid, began, ...reward }: AdReward & Pick<AdViewing, 'uid' | 'began'>) => {
+const delayedReward = defineDelayedJob('advertisementWatched', ({ uid, began, ...reward }: AdReward & Pick<AdViewing, 'uid' | 'began'>) => {
   const actor = users.get(uid)
   if (actor)
     slotHandlers.get(reward.slot)?.reward(actor, reward, began)

@@ -10,8 +10,8 @@ import { linkedPartnerOf } from '../world/partners'
 import { limitIncreases } from '../world/rewards'
 import { wheels } from '../world/wheels'
 import { registerAdRewardHandler } from './advertisements'
-import { hasAdTaskLeft, recordCheckIn, recordTaskAdView } from './tasks'
-import { addSpinsForAd, ensureAdEarnsSpins } from './wheel'
+import { checkInAndRewardStreak, hasAdTaskLeft, rewardTaskAdView } from './tasks'
+import { addSpinsForAd, ensureCanEarnAdSpins } from './wheel'
 
 function ensureOwnReward(isOwn: boolean): void {
   if (!isOwn)
@@ -37,7 +37,7 @@ registerAdRewardHandler('wheel', {
     const wheel = findOwnWheel(actor, reward)
     if (!wheel)
       throw new Refusal('奖励已失效')
-    ensureAdEarnsSpins(wheel)
+    ensureCanEarnAdSpins(wheel)
   },
   reward: (actor, reward) => {
     const wheel = findOwnWheel(actor, reward)
@@ -53,7 +53,7 @@ registerAdRewardHandler('task', {
       throw new Refusal('今天的广告已看完，明天再来吧')
   },
   reward: ({ id }, { extra = '' }) => {
-    const earned = recordTaskAdView(id, extra)
+    const earned = rewardTaskAdView(id, extra)
     if (earned)
       changePoints(id, earned, { kind: POINTS_CATEGORIES.other, title: '看广告领工分' })
   },
@@ -66,7 +66,7 @@ const FARE_DISCOUNT = 1
 registerAdRewardHandler('signIn', {
   ensureAllowed: ({ userKey }, { userId }) => ensureOwnReward(userKey === userId),
   reward: (actor, _, began) => {
-    const coupon = recordCheckIn(actor.id, began) && couponTemplates.all().find(({ type, couponType }) => type === TRAIN_COUPON && couponType === FARE_DISCOUNT)
+    const coupon = checkInAndRewardStreak(actor.id, began) && couponTemplates.all().find(({ type, couponType }) => type === TRAIN_COUPON && couponType === FARE_DISCOUNT)
     if (coupon)
       giveCoupon(actor.id, coupon.id)
   },

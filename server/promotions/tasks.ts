@@ -33,7 +33,7 @@ export function hasAdTaskLeft(uid: number, device: string): boolean {
  * Records an advertisement that was watched for the daily task. Returns the points to credit, or undefined when the
  * day's limit is reached.
  */
-export function recordTaskAdView(uid: number, device: string): string | undefined {
+export function rewardTaskAdView(uid: number, device: string): string | undefined {
   const isCounted = hasAdTaskLeft(uid, device)
   taskAdViews.add({ uid, device, day: today(), isCounted })
   return isCounted ? POINTS_PER_TASK : undefined
@@ -50,7 +50,7 @@ export function checkInInfoOf(uid: number, at = now()): SignInfo {
  * Checks a user in for the day of `at`. Returns whether this is the seventh day in a row: then the caller must give the
  * user a coupon.
  */
-export function recordCheckIn(uid: number, at: number): boolean {
+export function checkInAndRewardStreak(uid: number, at: number): boolean {
   const { isSign, count } = checkInInfoOf(uid, at)
   if (isSign)
     return false

@@ -8,7 +8,7 @@ import { POINTS_CATEGORIES } from '@/wire/bank'
 import { PLAYER_STATE, WHEEL_PRIZE_TYPE, WHEEL_STAGE, WHEEL_STATE } from '@/wire/wheel'
 import { DURATION_DAYS, EXTRA_SPINS, FIRST_SPINS, MAX_EXTRA_SPINS, TARGET_INGOTS, TARGET_POINTS } from '@/wire/wheelRules'
 import { creditPoints } from '../bank/points'
-import { defineScheduledJob, now } from '../clock'
+import { defineDelayedJob, now } from '../clock'
 import { Refusal } from '../refusal'
 import { identities } from '../world/identities'
 import { linkedPartnerOf } from '../world/partners'
@@ -84,7 +84,7 @@ export function toWheelActivity(wheel: Readonly<Wheel>): WheelActivity {
   }
 }
 
-export const getCurrentStagePrizes = (wheel: Readonly<Wheel>): WheelPrize[] => SLOTS[stageOf(wheel)].map(({ id, level, type, value }) => ({ id, level, type, value }))
+export const wheelPrizesOf = (wheel: Readonly<Wheel>): WheelPrize[] => SLOTS[stageOf(wheel)].map(({ id, level, type, value }) => ({ id, level, type, value }))
 
 /** Returns how many spins are left, and how many advertisements and helpers have earned extra ones. */
 export function toWheelSpinCounts({ id, spins, watched }: Readonly<Wheel>): WheelSpinCounts {
@@ -113,7 +113,7 @@ function pickPrize(slots: Slot[], requested?: string): { slot: Slot, value: stri
 }
 
 /** Pays the points for a complete collection of cards, a day after the last card was won. */
-const payout = defineScheduledJob('wheelPaysOut', (id: number) => {
+const payout = defineDelayedJob('wheelPaysOut', (id: number) => {
   const wheel = wheels.get(id)
   if (wheel)
     creditPoints(wheel.uid, TARGET_POINTS, { kind: POINTS_CATEGORIES.other, title: '工分大转盘' })
@@ -170,7 +170,7 @@ export function addSpinsForAssist(wheel: Readonly<Wheel>, uid: number): void {
 
 export const spinsPerHelper = (isNew: boolean): number => isNew ? EXTRA_SPINS.newUser : EXTRA_SPINS.regularUser
 
-export function ensureAdEarnsSpins(wheel: Readonly<Wheel>): void {
+export function ensureCanEarnAdSpins(wheel: Readonly<Wheel>): void {
   ensureRunning(wheel)
   if (wheel.watched >= MAX_EXTRA_SPINS.watched)
     throw new Refusal('看广告加的次数已用完，可以邀请好友助力')

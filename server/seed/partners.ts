@@ -17,7 +17,7 @@ const UNLINKED_USER = 2
  * Creates accounts on the sister platform ("kvt") and at the partner ("qv"). All users but one have linked theirs; two
  * accounts belong to people who haven't joined Mivora yet.
  */
-export async function seedPartnerAccounts(): Promise<void> {
+export async function seedPartnerPlatformAccounts(): Promise<void> {
   const verifier = await seededPasswordVerifier()
   const payPassword = hashPayPassword(SEEDED_PAY_PASSWORD)
   for (const { id, name, telephone, userBoundType } of users.all()) {

@@ -1,6 +1,6 @@
 import { socialAccounts } from '../world/socialAccounts'
 
-export function seedFollowUsAccounts(): void {
+export function seedCompanySocialAccounts(): void {
   socialAccounts.add({ name: '公众号', sign: 'talk', address: 'https://mivora.example/news' })
   socialAccounts.add({ name: '官方博客', sign: 'read', address: 'https://mivora.example/blog' })
   socialAccounts.add({ name: '线下活动', sign: 'walk', address: 'https://mivora.example/events' })

@@ -91,7 +91,7 @@ function findSites(middle: Position, count: number, reach_km: number): MerchantS
   return [...taken.values()]
 }
 
-export function seedStores(): void {
+export function seedMerchantsAndReviews(): void {
   const film = storeSampleVideo()
   const cityOf = (name: string) => CITIES.find(city => city.name === name) as City
   const spots = [...findSites(HANGZHOU, NEARBY_COUNT, 3.4), ...ELSEWHERE.flatMap(([name, count]) => findSites(cityOf(name), count, 4))]

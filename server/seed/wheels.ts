@@ -9,7 +9,7 @@ const PLAYER = 1
 /** Ids of users who have collected all cards of their wheel, and how many days ago */
 const WINNERS = [[9, 12], [5, 9], [7, 6], [3, 4], [8, 2]] as const
 
-export function seedWheels(): void {
+export function seedWheelGamesOfUsers(): void {
   getOrCreateWheel(PLAYER)
   for (const [uid, days] of WINNERS) {
     const won = now() - days * DAY_MS

@@ -11,16 +11,16 @@ import { seedMessages } from './messages'
 import { seedMoments } from './moments'
 import { seedOfficials } from './officials'
 import { seedOrganization } from './organization'
-import { seedPartnerAccounts } from './partners'
+import { seedPartnerPlatformAccounts } from './partners'
 import { seedPeople } from './people'
 import { seedAllShopData } from './shop/shop'
-import { seedFollowUsAccounts } from './socialAccounts'
-import { seedStores } from './stores'
+import { seedCompanySocialAccounts } from './socialAccounts'
+import { seedMerchantsAndReviews } from './stores'
 import { seedTrainOrders } from './trains'
-import { seedWheels } from './wheels'
+import { seedWheelGamesOfUsers } from './wheels'
 
 /** The functions that create the seeded data, in the order to run: later ones need the records of earlier ones. */
-const seeds = [seedPeople, seedOrganization, seedGroups, seedOfficials, seedPartnerAccounts, seedCoupons, seedCustomerService, seedEmoticons, seedMessages, seedMoments, seedDynamicsAndFollows, seedFavourites, seedFollowUsAccounts, seedFeedback, seedStores, seedAllShopData, seedLiveRoomsAndDiamonds, seedTrainOrders, seedWheels]
+const seeds = [seedPeople, seedOrganization, seedGroups, seedOfficials, seedPartnerPlatformAccounts, seedCoupons, seedCustomerService, seedEmoticons, seedMessages, seedMoments, seedDynamicsAndFollows, seedFavourites, seedCompanySocialAccounts, seedFeedback, seedMerchantsAndReviews, seedAllShopData, seedLiveRoomsAndDiamonds, seedTrainOrders, seedWheelGamesOfUsers]
 
 export async function resetAndSeedWorld(): Promise<void> {
   clearWorld()

@@ -4,7 +4,7 @@ import { findFile, removeFile } from '../files/store'
 import { goods, goodsOf, shops, shopsOfSeller } from '../world/shop/goods'
 import { ordersOfShop } from '../world/shop/orders'
 import { liveSellers, liveShelves, sellerApplications, sellerApplicationsOf } from '../world/shop/sellers'
-import { cancelUnpaidShopOrder, countsAsSold, decideRefundRequest, openAfterSaleOf, refundShopOrder, updateShopOrder } from './orders'
+import { cancelUnpaidShopOrder, countsAsSold, decideRefundRequest, findOpenRefundRequest, refundPointsAndCash, updateShopOrder } from './orders'
 import { PRIVATE_FOLDER } from './pictures'
 
 /** Ends an order of a closing shop: cancels it if it's unpaid, and refunds it if it's paid but not shipped. */
@@ -13,11 +13,11 @@ function endOrder(order: Readonly<ShopOrderRecord>): void {
     return cancelUnpaidShopOrder(order)
   if (order.status !== SHOP_ORDER_STATUS.paid || !countsAsSold(order))
     return
-  const openRequest = openAfterSaleOf(order.id)
+  const openRequest = findOpenRefundRequest(order.id)
   if (openRequest)
     decideRefundRequest(openRequest.id)
   else
-    refundShopOrder(updateShopOrder(order.id, { payStatus: SHOP_PAY_STATUS.refunded }))
+    refundPointsAndCash(updateShopOrder(order.id, { payStatus: SHOP_PAY_STATUS.refunded }))
 }
 
 /**

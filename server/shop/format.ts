@@ -59,7 +59,7 @@ export function toShopInfo(context: RequestContext, shop: Readonly<Shop>, uid: n
 }
 
 /** Converts the goods of an order to the fields that the app expects on an order card. */
-export const toOrderGoods = (context: RequestContext, order: Readonly<ShopOrderRecord>) => ({
+export const goodsFieldsOfOrder = (context: RequestContext, order: Readonly<ShopOrderRecord>) => ({
   shopId: order.shopId,
   shopName: order.shopName,
   shopImages: toPictureUrl(context, order.shopLogo),
@@ -83,7 +83,7 @@ export function toShopOrder(context: RequestContext, order: Readonly<ShopOrderRe
     commentStatus: order.reviewed ? 1 : 0,
     createTime: formatChinaTime(order.createtime),
     updateTime: formatChinaTime(order.changetime),
-    ...toOrderGoods(context, order),
+    ...goodsFieldsOfOrder(context, order),
     totalAmount: multiplyAmount(order.cash, quantity),
     scorePrice: multiplyAmount(order.points, quantity),
     shippingFee: order.freight,

@@ -4,7 +4,7 @@ import { PAYMENT_DEADLINE_MS, POINTS_CATEGORIES } from '@/wire/bank'
 import { AFTER_SALE_STATUS, REFUND_DEADLINE_MS, SHOP_ORDER_STATUS, SHOP_PAY_STATUS } from '@/wire/shop'
 import { refundPayment } from '../bank/payments'
 import { creditPoints } from '../bank/points'
-import { defineScheduledJob, now } from '../clock'
+import { defineDelayedJob, now } from '../clock'
 import { Refusal } from '../refusal'
 import { afterSales, afterSalesOf, orders } from '../world/shop/orders'
 
@@ -12,9 +12,9 @@ import { afterSales, afterSalesOf, orders } from '../world/shop/orders'
 const POINTS_REFUND_DELAY_MS = 24 * 3600_000
 
 /** The points to pay for an order, in addition to the money */
-export const pointsPriceOf = ({ points, quantity }: Readonly<ShopOrderRecord>): string => multiplyAmount(points, quantity)
+export const pointsPriceOfOrder = ({ points, quantity }: Readonly<ShopOrderRecord>): string => multiplyAmount(points, quantity)
 /** The money to pay for an order, including shipping */
-export const cashPriceOf = ({ cash, quantity, freight }: Readonly<ShopOrderRecord>): string => addAmounts([multiplyAmount(cash, quantity), freight])
+export const cashPriceOfOrder = ({ cash, quantity, freight }: Readonly<ShopOrderRecord>): string => addAmounts([multiplyAmount(cash, quantity), freight])
 
 export function updateShopOrder(id: number, fields: Partial<Omit<ShopOrderRecord, 'id'>>): Readonly<ShopOrderRecord> {
   return orders.change(id, { ...fields, changetime: now() })
@@ -22,7 +22,7 @@ export function updateShopOrder(id: number, fields: Partial<Omit<ShopOrderRecord
 
 /** Whether everything is paid that the order costs in points and in money */
 const isFullyPaid = (order: Readonly<ShopOrderRecord>) =>
-  (order.pointsTaken !== undefined || isZeroAmount(pointsPriceOf(order))) && (order.cashTaken !== undefined || isZeroAmount(cashPriceOf(order)))
+  (order.pointsTaken !== undefined || isZeroAmount(pointsPriceOfOrder(order))) && (order.cashTaken !== undefined || isZeroAmount(cashPriceOfOrder(order)))
 
 export const isPayable = ({ status, createtime }: Readonly<ShopOrderRecord>) => status === SHOP_ORDER_STATUS.unpaid && now() < createtime + PAYMENT_DEADLINE_MS
 
@@ -30,14 +30,14 @@ export const isPayable = ({ status, createtime }: Readonly<ShopOrderRecord>) => 
 export const countsAsSold = ({ payStatus }: Readonly<ShopOrderRecord>) => payStatus === SHOP_PAY_STATUS.yes || payStatus === SHOP_PAY_STATUS.afterSale
 
 /** Records that an order's price in points or in money was paid. Once both are, the order goes to the seller. */
-export function recordPaymentPart(id: number, part: Pick<ShopOrderRecord, 'pointsTaken'> | Pick<ShopOrderRecord, 'cashTaken' | 'payment'>): void {
+export function recordPaymentAndUpdateStatus(id: number, part: Pick<ShopOrderRecord, 'pointsTaken'> | Pick<ShopOrderRecord, 'cashTaken' | 'payment'>): void {
   const order = updateShopOrder(id, part)
   if (isFullyPaid(order))
     updateShopOrder(id, { status: SHOP_ORDER_STATUS.paid, payStatus: SHOP_PAY_STATUS.yes })
 }
 
 /** Refunds the points and money paid for an order, unless that was done before. Leaves its status to the caller. */
-export function refundShopOrder({ id, uid, sn, goodsName, refunded, pointsTaken, cashTaken, payment }: Readonly<ShopOrderRecord>): void {
+export function refundPointsAndCash({ id, uid, sn, goodsName, refunded, pointsTaken, cashTaken, payment }: Readonly<ShopOrderRecord>): void {
   if (refunded)
     return
   if (pointsTaken !== undefined && !isZeroAmount(pointsTaken))
@@ -47,10 +47,10 @@ export function refundShopOrder({ id, uid, sn, goodsName, refunded, pointsTaken,
   updateShopOrder(id, { refunded: true })
 }
 
-const pointsRefund = defineScheduledJob('shopPointsBack', (id: number) => {
+const pointsRefund = defineDelayedJob('shopPointsBack', (id: number) => {
   const order = orders.get(id)
   if (order?.status === SHOP_ORDER_STATUS.cancelled)
-    refundShopOrder(order)
+    refundPointsAndCash(order)
 })
 
 export function cancelUnpaidShopOrder(order: Readonly<ShopOrderRecord>): void {
@@ -63,13 +63,13 @@ export function cancelUnpaidShopOrder(order: Readonly<ShopOrderRecord>): void {
     pointsRefund.scheduleAt(now() + POINTS_REFUND_DELAY_MS, order.id)
 }
 
-export const orderExpiry = defineScheduledJob('shopOrderExpires', (id: number) => {
+export const orderExpiry = defineDelayedJob('shopOrderExpires', (id: number) => {
   const order = orders.get(id)
   if (order?.status === SHOP_ORDER_STATUS.unpaid)
     cancelUnpaidShopOrder(order)
 })
 
-export const openAfterSaleOf = (orderId: number) => afterSalesOf(orderId).find(({ status }) => status === AFTER_SALE_STATUS.filed || status === AFTER_SALE_STATUS.waiting)
+export const findOpenRefundRequest = (orderId: number) => afterSalesOf(orderId).find(({ status }) => status === AFTER_SALE_STATUS.filed || status === AFTER_SALE_STATUS.waiting)
 
 /** Refuses an open refund request if there is a `refuseReason`; otherwise accepts it and refunds the order. */
 export function decideRefundRequest(id: number, refuseReason?: string): void {
@@ -80,10 +80,10 @@ export function decideRefundRequest(id: number, refuseReason?: string): void {
   afterSales.change(id, { status: refused ? AFTER_SALE_STATUS.refused : AFTER_SALE_STATUS.refunded, refuseReason: refuseReason ?? '' })
   const order = updateShopOrder(orderId, { payStatus: refused ? SHOP_PAY_STATUS.yes : SHOP_PAY_STATUS.refunded })
   if (!refused)
-    refundShopOrder(order)
+    refundPointsAndCash(order)
 }
 
-const answerDeadline = defineScheduledJob('afterSaleUnanswered', (id: number) => afterSales.get(id) && decideRefundRequest(id))
+const answerDeadline = defineDelayedJob('afterSaleUnanswered', (id: number) => afterSales.get(id) && decideRefundRequest(id))
 
 /** Refunds the buyer after a day, unless the seller answers the refund request before. */
 export const scheduleAutomaticRefund = (id: number) => answerDeadline.scheduleAt(now() + REFUND_DEADLINE_MS, id)

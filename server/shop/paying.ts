@@ -5,13 +5,13 @@ import { MONEY_CATEGORIES, PAYMENT_DEADLINE_MS, POINTS_CATEGORIES } from '@/wire
 import { GOODS_ORDER } from '@/wire/shop'
 import { registerPaymentOpener } from '../bank/orderTypes'
 import { refundPayment, registerPaymentArea, toOpenedPaymentReply } from '../bank/payments'
-import { verifyAndChargePoints } from '../bank/points'
+import { chargePointsWithFee } from '../bank/points'
 import { Refusal } from '../refusal'
 import { orders } from '../world/shop/orders'
-import { cashPriceOf, isPayable, pointsPriceOf, recordPaymentPart } from './orders'
+import { cashPriceOfOrder, isPayable, pointsPriceOfOrder, recordPaymentAndUpdateStatus } from './orders'
 
 const paymentTitleOf = ([{ goodsName }, ...more]: readonly Readonly<ShopOrderRecord>[]) => more.length ? `${goodsName} 等${more.length + 1}件商品` : goodsName
-const totalCashPriceOf = (given: readonly Readonly<ShopOrderRecord>[]) => addAmounts(given.map(cashPriceOf))
+const totalCashPriceOf = (given: readonly Readonly<ShopOrderRecord>[]) => addAmounts(given.map(cashPriceOfOrder))
 
 /** Returns the orders that the request wants to pay. Throws unless all of them belong to the user and can be paid. */
 function getPayableOrders({ actor, fields }: SignedInRequest): Readonly<ShopOrderRecord>[] {
@@ -23,21 +23,21 @@ function getPayableOrders({ actor, fields }: SignedInRequest): Readonly<ShopOrde
   return requestedOrders
 }
 
-const needsPoints = (order: Readonly<ShopOrderRecord>) => order.pointsTaken === undefined && !isZeroAmount(pointsPriceOf(order))
+const needsPoints = (order: Readonly<ShopOrderRecord>) => order.pointsTaken === undefined && !isZeroAmount(pointsPriceOfOrder(order))
 
 /**
  * Charges what the orders cost in points, plus the fee for paying with points; what they cost in money is paid
  * separately. Each order records how much was paid for it, so that nothing is charged twice and refunds are complete.
  */
-export function chargePointsForOrders(request: SignedInRequest): void {
+export function payPointsForOrders(request: SignedInRequest): void {
   const ordersToPay = getPayableOrders(request).filter(needsPoints)
   if (!ordersToPay.length)
     return
-  const price = addAmounts(ordersToPay.map(pointsPriceOf))
-  const { sum } = verifyAndChargePoints(request, price, { kind: POINTS_CATEGORIES.mall, title: paymentTitleOf(ordersToPay), order: ordersToPay[0].sn })
+  const price = addAmounts(ordersToPay.map(pointsPriceOfOrder))
+  const { sum } = chargePointsWithFee(request, price, { kind: POINTS_CATEGORIES.mall, title: paymentTitleOf(ordersToPay), order: ordersToPay[0].sn })
   let fee = addAmounts([sum.replace('-', ''), `-${price}`])
   for (const order of ordersToPay) {
-    recordPaymentPart(order.id, { pointsTaken: addAmounts([pointsPriceOf(order), fee]) })
+    recordPaymentAndUpdateStatus(order.id, { pointsTaken: addAmounts([pointsPriceOfOrder(order), fee]) })
     fee = '0'
   }
 }
@@ -49,7 +49,7 @@ const goodsPayments = registerPaymentArea<number[]>('goods', {
     const payableOrders = all.filter(order => isPayable(order) && order.cashTaken === undefined)
     if (!payableOrders.length)
       throw new Refusal('订单已关闭')
-    payableOrders.forEach(order => recordPaymentPart(order.id, { cashTaken: cashPriceOf(order), payment: number }))
+    payableOrders.forEach(order => recordPaymentAndUpdateStatus(order.id, { cashTaken: cashPriceOfOrder(order), payment: number }))
     const excessAmount = totalCashPriceOf(all.filter(order => !payableOrders.includes(order)))
     if (isGreaterAmount(excessAmount, 0))
       refundPayment(number, excessAmount)

@@ -1,6 +1,6 @@
 import type { RequestContext } from '../kernel'
 import { now } from '../clock'
-import { findFile, moveFileToBucket } from '../files/store'
+import { findFile, moveFileBetweenBuckets } from '../files/store'
 import { originOf } from '../files/urls'
 import { isValidSignature, signText } from '../world/secret'
 
@@ -27,7 +27,7 @@ const PRIVATE_URL = /\/shop\/picture\/([\w-]{36})(?:\?|$)/
 /**
  * Returns the names of those pictures in a list of URLs that are private and uploaded by the user; ignores all others.
  */
-export const findOwnPictureNames = (uid: number, addresses: readonly unknown[]): string[] =>
+export const filterPicturesUploadedBy = (uid: number, addresses: readonly unknown[]): string[] =>
   addresses.flatMap((address) => {
     const name = PRIVATE_URL.exec(String(address))?.[1] ?? ''
     return findFile(PRIVATE_FOLDER, name)?.uid === uid ? name : []
@@ -35,6 +35,6 @@ export const findOwnPictureNames = (uid: number, addresses: readonly unknown[]):
 
 /** Moves a review's picture from the private to the public folder; returns its new path. */
 export function publishReviewPicture(name: string): string {
-  moveFileToBucket(PRIVATE_FOLDER, name, PUBLIC_FOLDER)
+  moveFileBetweenBuckets(PRIVATE_FOLDER, name, PUBLIC_FOLDER)
   return `/file/${PUBLIC_FOLDER}/${name}`
 }

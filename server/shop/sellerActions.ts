@@ -7,11 +7,11 @@ import { Refusal } from '../refusal'
 import { goods, shops } from '../world/shop/goods'
 import { orders } from '../world/shop/orders'
 import { sellerApplications } from '../world/shop/sellers'
-import { decideRefundRequest, openAfterSaleOf, updateShopOrder } from './orders'
+import { decideRefundRequest, findOpenRefundRequest, updateShopOrder } from './orders'
 
 /** What sellers and the platform do with orders, goods and applications, to try it out from the `/dev` panel */
 
-export function shipOrder(orderId: number, carrier: string, trackingNo: string): void {
+export function recordShipment(orderId: number, carrier: string, trackingNo: string): void {
   const order = orders.get(orderId)
   if (order?.status !== SHOP_ORDER_STATUS.paid || order.payStatus !== SHOP_PAY_STATUS.yes)
     throw new Refusal('该订单不能发货')
@@ -22,7 +22,7 @@ export function shipOrder(orderId: number, carrier: string, trackingNo: string):
  * Decides the open refund request of an order: refuses it if there is a `refuseReason`, otherwise refunds the buyer.
  */
 export function decideRefundOfOrder(orderId: number, refuseReason?: string): void {
-  const openRequest = openAfterSaleOf(orderId)
+  const openRequest = findOpenRefundRequest(orderId)
   if (!openRequest)
     throw new Refusal('没有待处理的售后')
   decideRefundRequest(openRequest.id, refuseReason)

@@ -3,9 +3,9 @@ import { MANAGER, OWNER } from '@/wire/group'
 import { ACTION } from '@/wire/packets'
 import { channel } from '../channel'
 import { now } from '../clock'
-import { removeProfilePicturesOf } from '../files/store'
+import { removeUserProfilePictures } from '../files/store'
 import { removeMemberAndRobots } from '../messaging/membership'
-import { createActorTitle, notifyGroup } from '../messaging/notifyGroup'
+import { createActorTitleField, notifyGroup } from '../messaging/notifyGroup'
 import { removeCommentsOn } from '../world/dynamicComments'
 import { dynamics, dynamicsOf } from '../world/dynamics'
 import { findGroupMember, groups, members, membershipsOf, membersOf } from '../world/groups'
@@ -27,16 +27,16 @@ function leaveGroup(user: Readonly<User>, groupId: number): void {
   if (membership.type === OWNER) {
     members.change(successor.id, { type: OWNER })
     groups.change(groupId, { uid: successor.uid })
-    notifyGroup(groupId, ACTION.groupHandedOver, { content: String(successor.uid), ...createActorTitle(user) })
+    notifyGroup(groupId, ACTION.groupHandedOver, { content: String(successor.uid), ...createActorTitleField(user) })
   }
-  notifyGroup(groupId, ACTION.memberLeft, { content: String(user.id), ...createActorTitle(user) })
+  notifyGroup(groupId, ACTION.memberLeft, { content: String(user.id), ...createActorTitleField(user) })
 }
 
 /**
  * When an account is cancelled, removes the user from groups and friend lists, and deletes the user's posts and profile
  * pictures. Sent messages stay.
  */
-export function deleteUserContentAndRelations(user: Readonly<User>): void {
+export function deletePostsAndRelations(user: Readonly<User>): void {
   membershipsOf(user.id).forEach(({ groupId }) => leaveGroup(user, groupId))
   for (const { fid } of friendsOf(user.id)) {
     unfriend(user.id, fid)
@@ -52,5 +52,5 @@ export function deleteUserContentAndRelations(user: Readonly<User>): void {
   const location = locationOf(user.id)
   if (location)
     userLocations.remove(location.id)
-  removeProfilePicturesOf(user.id)
+  removeUserProfilePictures(user.id)
 }

@@ -11,7 +11,7 @@ const TELEPHONE = /^\+\d{6,18}$/
  * Finds a user by what was typed on the sign-in page: a telephone number, or a user name that only one user has. The
  * app puts the area code in front of both.
  */
-export function findUserBySignInName(account: string): Readonly<User> | undefined {
+export function findByTelephoneOrName(account: string): Readonly<User> | undefined {
   // Without an area code, the text is the name of a partner account and not of a user.
   if (!account.startsWith('+'))
     return undefined
@@ -24,7 +24,7 @@ export function findUserBySignInName(account: string): Readonly<User> | undefine
  * Returns the telephone number of a typed account, because users may type their name when they request a verification
  * code. Returns the text itself if there is no such user.
  */
-export const telephoneOfTypedAccount = (account: string) => findUserBySignInName(account)?.telephone ?? account
+export const replaceNameWithTelephone = (account: string) => findByTelephoneOrName(account)?.telephone ?? account
 
 export function ensureValidTelephone(telephone: string): void {
   if (!TELEPHONE.test(telephone))

@@ -23,7 +23,7 @@ export function ensureNotLocked(subject: string): number {
  * Throws `refusal` if an attempt was wrong, and counts it: five wrong attempts lock `subject` for 15 minutes. While
  * it's locked, throws for right attempts, too; otherwise a right one clears the count.
  */
-export function rejectWrongAttempt(subject: string, isRight: boolean, refusal: string): void {
+export function ensureRightAndNotLocked(subject: string, isRight: boolean, refusal: string): void {
   const times = ensureNotLocked(subject)
   if (isRight)
     return void wrongAttempts.delete(subject)

@@ -12,7 +12,7 @@ const TOLERANCE_PX = 5
  * Unsolved puzzles with the right position of their piece, and the results of solved ones that no request has used yet
  */
 const openPuzzles = new Map<string, { left: number, until: number }>()
-const unusedResults = new Map<string, number>()
+const unusedProofs = new Map<string, number>()
 
 const createKey = () => randomBytes(18).toString('base64url')
 
@@ -22,9 +22,9 @@ export async function createCaptcha(address: string): Promise<CaptchaPuzzle> {
     if (until < now())
       openPuzzles.delete(id)
   }
-  for (const [param, until] of unusedResults) {
+  for (const [param, until] of unusedProofs) {
     if (until < now())
-      unusedResults.delete(param)
+      unusedProofs.delete(param)
   }
   const id = createKey()
   openPuzzles.set(id, { left, until: now() + VALID_MS })
@@ -34,9 +34,9 @@ export async function createCaptcha(address: string): Promise<CaptchaPuzzle> {
 /** Returns the right position of an unsolved puzzle's piece, so that tests can solve it. */
 export const captchaSolutionOf = (id: string) => openPuzzles.get(id)?.left
 
-function createCaptchaResult(): string {
+function createCaptchaProof(): string {
   const param = createKey()
-  unusedResults.set(param, now() + VALID_MS)
+  unusedProofs.set(param, now() + VALID_MS)
   return param
 }
 
@@ -44,18 +44,18 @@ function createCaptchaResult(): string {
  * Checks where the user has moved the puzzle's piece; throws if that is wrong. Returns the result that the app sends
  * with its next request, as a proof.
  */
-export function solveCaptcha(id: string, left: number): string {
+export function exchangeSolutionForProof(id: string, left: number): string {
   const puzzle = openPuzzles.get(id)
   openPuzzles.delete(id)
   if (!puzzle || puzzle.until < now() || Math.abs(puzzle.left - left) > TOLERANCE_PX)
     throw new Refusal('验证失败，请重试')
-  return createCaptchaResult()
+  return createCaptchaProof()
 }
 
 /** Throws unless `param` is the result of a solved captcha. Each result is valid once. */
-export function redeemCaptchaResult(param: string): void {
-  const until = unusedResults.get(param) ?? 0
-  unusedResults.delete(param)
+export function redeemCaptchaProof(param: string): void {
+  const until = unusedProofs.get(param) ?? 0
+  unusedProofs.delete(param)
   if (until < now())
     throw new Refusal('请先完成安全验证')
 }

@@ -4,8 +4,8 @@ import { now } from '../clock'
 import { createRateLimiter } from '../rateLimiter'
 import { Refusal } from '../refusal'
 import { usersByTelephone } from '../world/people'
-import { rejectWrongAttempt } from './attempts'
-import { knownDeviceOrOthers } from './sessions'
+import { ensureRightAndNotLocked } from './attempts'
+import { knownDeviceIdOrOthers } from './sessions'
 
 const VALID_MS = 5 * 60_000
 const MAX_LISTED_CODES = 100
@@ -36,7 +36,7 @@ const validCodes = new Map<string, SentCode>()
  * place of a text message. `subject` is what the code confirms, if not the telephone number itself.
  */
 export function sendCode(purpose: CodePurpose, telephone: string, context: RequestContext, subject = telephone): void {
-  limitCodes(`${digitsOf(telephone)} ${knownDeviceOrOthers(usersByTelephone(telephone).at(0)?.id, context)}`)
+  limitCodes(`${digitsOf(telephone)} ${knownDeviceIdOrOthers(usersByTelephone(telephone).at(0)?.id, context)}`)
   const sent = { telephone, purpose, code: String(randomInt(1_000_000)).padStart(6, '0'), time: now() }
   validCodes.set(`${purpose} ${subject}`, sent)
   sentCodes.push(sent)
@@ -53,7 +53,7 @@ export function redeemCode(purpose: CodePurpose, subject: string, code: string, 
   const sent = validCodes.get(key)
   if (!sent || now() - sent.time > VALID_MS)
     throw new Refusal('验证码已失效，请重新获取')
-  rejectWrongAttempt(`code ${key} ${context && knownDeviceOrOthers(usersByTelephone(subject).at(0)?.id, context)}`, sent.code === code, '验证码错误')
+  ensureRightAndNotLocked(`code ${key} ${context && knownDeviceIdOrOthers(usersByTelephone(subject).at(0)?.id, context)}`, sent.code === code, '验证码错误')
   validCodes.delete(key)
   return sent
 }

@@ -8,11 +8,11 @@ import { Refusal } from '../refusal'
 import { linkedPartnerOf, partners, partnersByTelephone, partnersByUsername } from '../world/partners'
 import { users, usersByTelephone } from '../world/people'
 import { addUser } from './accounts'
-import { ensureNotLocked, rejectWrongAttempt } from './attempts'
-import { derivePasswordSalt, isRightPassword, WRONG_PASSWORD } from './passwords'
-import { knownDeviceOrOthers } from './sessions'
+import { ensureNotLocked, ensureRightAndNotLocked } from './attempts'
+import { derivePasswordSalt, isRightPasswordHash, WRONG_PASSWORD } from './passwords'
+import { knownDeviceIdOrOthers } from './sessions'
 
-const attemptSubjectOf = (account: Readonly<PartnerAccount>, context: RequestContext) => `partner ${account.id} ${knownDeviceOrOthers(findLinkedOrMatchingUser(account)?.id, context)}`
+const attemptSubjectOf = (account: Readonly<PartnerAccount>, context: RequestContext) => `partner ${account.id} ${knownDeviceIdOrOthers(findLinkedOrMatchingUser(account)?.id, context)}`
 
 /**
  * Returns the partner account with this name and password, which the app has hashed; throws if one of them is wrong, or
@@ -22,7 +22,7 @@ export function authenticatePartnerAccount(platform: PartnerAccount['platform'],
   const account = partnersByUsername(`${platform} ${username}`).at(0)
   if (!account)
     throw new Refusal(WRONG_PASSWORD)
-  rejectWrongAttempt(attemptSubjectOf(account, context), isRightPassword(password, account.verifier), WRONG_PASSWORD)
+  ensureRightAndNotLocked(attemptSubjectOf(account, context), isRightPasswordHash(password, account.verifier), WRONG_PASSWORD)
   return account
 }
 
@@ -30,7 +30,7 @@ export function authenticatePartnerAccount(platform: PartnerAccount['platform'],
  * Like `authenticatePartnerAccount`, for a password that the app hasn't hashed. Hashing is slow, so this throws for a
  * locked account before.
  */
-export async function authenticateWithPlainPassword(platform: PartnerAccount['platform'], username: string, plainPassword: string, context: RequestContext): Promise<Readonly<PartnerAccount>> {
+export async function hashPasswordAndAuthenticatePartner(platform: PartnerAccount['platform'], username: string, plainPassword: string, context: RequestContext): Promise<Readonly<PartnerAccount>> {
   const account = partnersByUsername(`${platform} ${username}`).at(0)
   if (account)
     ensureNotLocked(attemptSubjectOf(account, context))
@@ -65,7 +65,7 @@ export function findUserForPartnerSignIn(platform: PartnerAccount['platform'], t
 /**
  * Returns the user of a verified telephone number. Creates the user and the linked partner account if they don't exist.
  */
-export function findOrCreateUserAndPartner(platform: PartnerAccount['platform'], telephone: string): Readonly<User> {
+export function findOrCreatePartnerUser(platform: PartnerAccount['platform'], telephone: string): Readonly<User> {
   const account = partnersByTelephone(`${platform} ${telephone}`).at(0)
   if (account)
     return findOrCreateLinkedUser(account)

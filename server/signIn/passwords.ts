@@ -29,6 +29,6 @@ export async function createVerifierFromPassword(password: string, account: stri
   return createVerifierFromSentHash(await hashWithSalt(password, salt), salt)
 }
 
-export function isRightPassword(passwordHash: string, verifier: PasswordVerifier | undefined): boolean {
+export function isRightPasswordHash(passwordHash: string, verifier: PasswordVerifier | undefined): boolean {
   return !!verifier && timingSafeEqual(Buffer.from(hashOf(passwordHash, verifier.pepper)), Buffer.from(verifier.hash))
 }

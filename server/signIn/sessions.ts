@@ -6,7 +6,7 @@ import { disconnectSessionFromLiveRooms } from '../live/presence'
 import { closeChannelSocket } from '../messaging/connections'
 import { createOrRenewMailbox } from '../messaging/mailboxes'
 import { disconnectSessionFromMeetings } from '../messaging/meetings'
-import { createSession, sessions, sessionsOf } from '../world/sessions'
+import { issueSessionToken, sessions, sessionsOf } from '../world/sessions'
 import { hasSignedInOn } from './devices'
 
 const PHONE_APP_TYPES = ['5', '6']
@@ -34,7 +34,7 @@ function cidOf({ fields, request }: RequestContext): string | undefined {
  * Returns the id of the device that sent the request if the user has signed in on it before, otherwise "others". Wrong
  * attempts are counted separately for each of these, so that a stranger can't lock the owner out.
  */
-export function knownDeviceOrOthers(uid: number | undefined, context: RequestContext): string {
+export function knownDeviceIdOrOthers(uid: number | undefined, context: RequestContext): string {
   const cid = cidOf(context)
   return uid && cid && hasSignedInOn(uid, cid) ? cid : 'others'
 }
@@ -49,7 +49,7 @@ function setInstallationCookie(context: RequestContext): string {
 const SYSTEMS = [[/iPhone/, 'iPhone'], [/iPad/, 'iPad'], [/Android/, '安卓手机'], [/Windows/, 'Windows电脑'], [/Mac OS/, 'Mac电脑']] as const
 
 /** Returns the id, kind and name of the device that signs in. A browser gets a cookie with its id. */
-export function identifyDevice(context: RequestContext): Device {
+export function identifyDeviceAndSetCookie(context: RequestContext): Device {
   const { fields, request: { headers } } = context
   const cid = fields.text('cid', '')
   const model = `${fields.text('deviceBrand', '')} ${fields.text('deviceModel', '')}`.trim()
@@ -72,7 +72,7 @@ export function replaceSessionOfSameKind(userId: number, { kind, cid, name }: De
     endSession(earlier)
   }
   createOrRenewMailbox({ userId, cid })
-  return createSession(userId, kind, cid)
+  return issueSessionToken(userId, kind, cid)
 }
 
 export function endSession(session: Readonly<Session>): void {

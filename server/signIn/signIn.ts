@@ -5,7 +5,7 @@ import { get_mobile_js } from '@/common/texts/masks'
 import { createReplyWithExtraFields } from '../kernel'
 import { Refusal } from '../refusal'
 import { consumeRecentPasswordReset, isFirstOrKnownDevice, rememberDevice } from './devices'
-import { identifyDevice, replaceSessionOfSameKind } from './sessions'
+import { identifyDeviceAndSetCookie, replaceSessionOfSameKind } from './sessions'
 
 const ensureNotBanned = (user: Readonly<User>) => {
   if (user.banned)
@@ -16,7 +16,7 @@ const ensureNotBanned = (user: Readonly<User>) => {
  * Creates a session for a user and the reply with its token; throws if the account is disabled. All ways of signing in
  * end here.
  */
-export function signIn(user: Readonly<User>, context: RequestContext, device = identifyDevice(context)): ExtendedReply<SignInReply & PasswordReply> {
+export function signIn(user: Readonly<User>, context: RequestContext, device = identifyDeviceAndSetCookie(context)): ExtendedReply<SignInReply & PasswordReply> {
   ensureNotBanned(user)
   rememberDevice(user.id, device.cid)
   return createReplyWithExtraFields({ ...user, isLogin: true }, { token: replaceSessionOfSameKind(user.id, device) })
@@ -25,6 +25,6 @@ export function signIn(user: Readonly<User>, context: RequestContext, device = i
 /** Signs in a user whose password was right. On a new device, only returns that a code is required, too. */
 export function signInOrRequireCode(user: Readonly<User>, context: RequestContext): ExtendedReply<PasswordReply> {
   ensureNotBanned(user)
-  const device = identifyDevice(context)
+  const device = identifyDeviceAndSetCookie(context)
   return isFirstOrKnownDevice(user.id, device.cid) || consumeRecentPasswordReset(user.id, context) ? signIn(user, context, device) : createReplyWithExtraFields({ isLogin: false, telephone: get_mobile_js(user.telephone) }, {})
 }

@@ -6,13 +6,13 @@ import { formatChinaDate } from '@/common/time/china'
 import { TRAIN_ORDER_STATUS, UNPAID_ORDER_EXISTS } from '@/wire/trains'
 import { MAX_PASSENGERS, SERVICE_FEE } from '@/wire/trainTicketRules'
 import { closeUnpaidPayment } from '../bank/payments'
-import { defineScheduledJob, now } from '../clock'
+import { defineDelayedJob, now } from '../clock'
 import { Refusal } from '../refusal'
 import { trainOrderByNumber, trainOrders, trainOrdersOf } from '../world/trains'
 import { redeemCoupons, refundTrainOrderAmount, returnCoupons } from './couponsAndRefunds'
-import { calculatePaymentDeadline, calculateRailwayStepEnd, calculateTrainOrderTotal, consumeSimulatedFailure, findDuplicateTicket, getOwnTrainOrder, NO_SEATS_MESSAGE, updateTrainOrderAndNotify, withAssignedSeats, withStatusForAllTickets, withTicketNumbers } from './orderState'
+import { calculateNewPaymentDeadline, calculateTrainOrderTotal, consumeSimulatedFailure, findDuplicateTicket, getOwnTrainOrder, NO_SEATS_MESSAGE, scheduleAfterRailwayStep, updateTrainOrderAndNotify, withAssignedSeats, withStatusForAllTickets, withTicketNumbers } from './orderState'
 import { TICKET_STATUS } from './states'
-import { applyDiscountToTickets, createRequestedRide, DEPARTED_MESSAGE, hasDeparted, hasEnoughSeats, sumAmounts } from './tickets'
+import { applyDiscountToTickets, createRideWithTickets, DEPARTED_MESSAGE, hasDeparted, hasEnoughSeats, sumAmounts } from './tickets'
 
 /**
  * Books trains: holds the seats, waits for the payment, then issues the tickets. Each scheduled step is skipped if the
@@ -26,13 +26,13 @@ function endOrder(order: StoredTrainOrder, status: number, ticketStatus: number,
   updateTrainOrderAndNotify(order, { status, reason, rides: order.rides.map(ride => withStatusForAllTickets(ride, ticketStatus)) })
 }
 
-const paymentDeadline = defineScheduledJob('trainPayEnds', (id: number) => {
+const paymentDeadline = defineDelayedJob('trainPayEnds', (id: number) => {
   const order = trainOrders.get(id)
   if (order?.status === TRAIN_ORDER_STATUS.unpaid)
     endOrder(order, TRAIN_ORDER_STATUS.cancelled, TICKET_STATUS.cancelled)
 })
 
-const seatsHeld = defineScheduledJob('trainHeld', (id: number) => {
+const seatsHeld = defineDelayedJob('trainHeld', (id: number) => {
   const order = trainOrders.get(id)
   if (order?.status !== TRAIN_ORDER_STATUS.holding)
     return
@@ -40,12 +40,12 @@ const seatsHeld = defineScheduledJob('trainHeld', (id: number) => {
     return endOrder(order, TRAIN_ORDER_STATUS.failed, TICKET_STATUS.failed, NO_SEATS_MESSAGE)
   if (order.rides.some(hasDeparted))
     return endOrder(order, TRAIN_ORDER_STATUS.failed, TICKET_STATUS.failed, DEPARTED_MESSAGE)
-  const limit = calculatePaymentDeadline(order.rides)
+  const limit = calculateNewPaymentDeadline(order.rides)
   updateTrainOrderAndNotify(order, { status: TRAIN_ORDER_STATUS.unpaid, payLimit: limit, rides: order.rides.map(ride => withStatusForAllTickets(ride, TICKET_STATUS.unpaid)) })
   paymentDeadline.scheduleAt(limit, id)
 })
 
-const ticketsIssued = defineScheduledJob('trainIssued', (id: number) => {
+const ticketsIssued = defineDelayedJob('trainIssued', (id: number) => {
   const order = trainOrders.get(id)
   if (order?.status !== TRAIN_ORDER_STATUS.issuing)
     return
@@ -86,7 +86,7 @@ export function createTrainOrder(uid: number, request: TrainOrderRequest, reques
   const isReturn = isReturnParam === 1
   if (isReturn && !returnOrderRequest)
     throw new Refusal('请选择返程车次')
-  const requested = [request, ...isReturn ? [returnOrderRequest!] : []].map(one => createRequestedRide(uid, one, !isReturn))
+  const requested = [request, ...isReturn ? [returnOrderRequest!] : []].map(one => createRideWithTickets(uid, one, !isReturn))
   requested.forEach(({ ride }) => ensureNotBookedTwice(uid, ride))
 
   const tickets = requested.flatMap(({ ride }) => ride.tickets)
@@ -98,7 +98,7 @@ export function createTrainOrder(uid: number, request: TrainOrderRequest, reques
   const order = trainOrders.add({ uid, orderNo: '', customerOrderNo: '', requestId, status: TRAIN_ORDER_STATUS.holding, reason: '', contactName, contactMobile, made: now(), payLimit: 0, paidAt: 0, fees, voucher, service, rides, changes: [] })
   const number = `${formatChinaDate(now()).replaceAll('-', '')}${String(order.id).padStart(8, '0')}`
   trainOrders.change(order.id, { orderNo: `T${number}`, customerOrderNo: `MV${number}`, rides: withTicketNumbers(rides, `E${number}`) })
-  seatsHeld.scheduleAt(calculateRailwayStepEnd(), order.id)
+  seatsHeld.scheduleAt(scheduleAfterRailwayStep(), order.id)
   return `T${number}`
 }
 
@@ -117,6 +117,6 @@ export function markOrderPaid(orderNo: string): boolean {
   if (order?.status !== TRAIN_ORDER_STATUS.unpaid)
     return false
   updateTrainOrderAndNotify(order, { status: TRAIN_ORDER_STATUS.issuing, paidAt: now(), rides: order.rides.map(ride => withStatusForAllTickets(ride, TICKET_STATUS.issuing)) })
-  ticketsIssued.scheduleAt(calculateRailwayStepEnd(), order.id)
+  ticketsIssued.scheduleAt(scheduleAfterRailwayStep(), order.id)
   return true
 }

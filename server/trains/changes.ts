@@ -4,14 +4,14 @@ import type { ChangeRequest } from '@/wire/trains'
 import Big from 'big.js'
 import { CHANGE_ORDER_STATUS } from '@/wire/trains'
 import { closeUnpaidPayment } from '../bank/payments'
-import { defineScheduledJob, now } from '../clock'
+import { defineDelayedJob, now } from '../clock'
 import { Refusal } from '../refusal'
 import { trainOrderByNumber, trainOrders, trainOrdersOf } from '../world/trains'
 import { refundTrainOrderAmount } from './couponsAndRefunds'
-import { amountDueForChange, calculatePaymentDeadline, calculateRailwayStepEnd, consumeSimulatedFailure, findDuplicateTicket, isSameTrain, NO_SEATS_MESSAGE, pendingChangeOf, updateTrainOrderAndNotify, withAssignedSeats, withStatusForAllTickets, withStatusForSelectedTickets, withTicketNumbers } from './orderState'
+import { amountDueForChange, calculateNewPaymentDeadline, consumeSimulatedFailure, findDuplicateTicket, isSameTrain, NO_SEATS_MESSAGE, pendingChangeOf, scheduleAfterRailwayStep, updateTrainOrderAndNotify, withAssignedSeats, withStatusForAllTickets, withStatusForSelectedTickets, withTicketNumbers } from './orderState'
 import { TICKET_STATUS } from './states'
 import { findCityByStationOrName } from './stations'
-import { createRequestedRide, DEPARTED_MESSAGE, hasDeparted, hasEnoughSeats, hasRefundableStatus, sumAmounts } from './tickets'
+import { createRideWithTickets, DEPARTED_MESSAGE, hasDeparted, hasEnoughSeats, hasRefundableStatus, sumAmounts } from './tickets'
 
 /**
  * Changes tickets to another train: holds new seats, waits until the user confirms and pays, then issues new tickets.
@@ -43,13 +43,13 @@ function removeChange(order: StoredTrainOrder, change: TicketChange): void {
   updateTrainOrderAndNotify(order, { rides: withStatusForSelectedTickets(order.rides, change.ticketNos, TICKET_STATUS.booked), changes: order.changes.filter(other => other !== change) })
 }
 
-const paymentDeadline = defineScheduledJob('changePayEnds', (step: ChangeRef) => {
+const paymentDeadline = defineDelayedJob('changePayEnds', (step: ChangeRef) => {
   const open = findChange(step, CHANGE_ORDER_STATUS.unconfirmed)
   if (open)
     removeChange(...open)
 })
 
-const seatsHeld = defineScheduledJob('changeHeld', (step: ChangeRef) => {
+const seatsHeld = defineDelayedJob('changeHeld', (step: ChangeRef) => {
   const [order, change] = findChange(step, CHANGE_ORDER_STATUS.holding) ?? []
   if (!order || !change)
     return
@@ -58,12 +58,12 @@ const seatsHeld = defineScheduledJob('changeHeld', (step: ChangeRef) => {
   const trains = [change, ...order.rides.filter(({ tickets }) => tickets.some(({ ticketNo }) => change.ticketNos.includes(ticketNo)))]
   if (trains.some(hasDeparted))
     return failChange(order, change, DEPARTED_MESSAGE)
-  const limit = calculatePaymentDeadline(trains)
+  const limit = calculateNewPaymentDeadline(trains)
   updateTrainOrderAndNotify(order, { changes: withChange(order, { ...withStatusForAllTickets(change, TICKET_STATUS.unpaid), status: CHANGE_ORDER_STATUS.unconfirmed, payLimit: limit }) })
   paymentDeadline.scheduleAt(limit, step)
 })
 
-const ticketsIssued = defineScheduledJob('changeIssued', (step: ChangeRef) => {
+const ticketsIssued = defineDelayedJob('changeIssued', (step: ChangeRef) => {
   const [order, change] = findChange(step, CHANGE_ORDER_STATUS.issuing) ?? []
   if (!order || !change)
     return
@@ -92,7 +92,7 @@ export function startTicketChange(uid: number, request: ChangeRequest): void {
   })
   if (!replacedTickets.length || replacedTickets.length !== new Set(request.passengerIds).size || replacedTickets.length !== request.passengerIds.length)
     throw new Refusal('请选择乘客')
-  const { ride, places } = createRequestedRide(uid, request, false, replacedTickets.map(({ ticket }) => ticket))
+  const { ride, places } = createRideWithTickets(uid, request, false, replacedTickets.map(({ ticket }) => ticket))
   const isRepeatedRequest = order.changes.some(change => isSameTrain(change, ride) && change.status !== CHANGE_ORDER_STATUS.failed
     && change.ticketNos.join() === request.ticketNos.join() && change.seatType === ride.seatType)
   if (isRepeatedRequest)
@@ -120,7 +120,7 @@ export function startTicketChange(uid: number, request: ChangeRequest): void {
     rides: withStatusForSelectedTickets(order.rides, request.ticketNos, TICKET_STATUS.changing),
     changes: [...order.changes, { ...newRide, chaNo, status: CHANGE_ORDER_STATUS.holding, reason: '', ticketNos: request.ticketNos, due: extraPrice.toString(), payLimit: 0 }],
   })
-  seatsHeld.scheduleAt(calculateRailwayStepEnd(), { order: order.id, chaNo })
+  seatsHeld.scheduleAt(scheduleAfterRailwayStep(), { order: order.id, chaNo })
 }
 
 export function cancelChange(uid: number, chaNo: string): void {
@@ -140,6 +140,6 @@ export function markChangePaid(orderNo: string, chaNo: string): boolean {
   if (!order || !change)
     return false
   updateTrainOrderAndNotify(order, { changes: withChange(order, { ...withStatusForAllTickets(change, TICKET_STATUS.issuing), status: CHANGE_ORDER_STATUS.issuing }) })
-  ticketsIssued.scheduleAt(calculateRailwayStepEnd(), { order: order.id, chaNo })
+  ticketsIssued.scheduleAt(scheduleAfterRailwayStep(), { order: order.id, chaNo })
   return true
 }

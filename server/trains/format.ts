@@ -3,11 +3,11 @@ import type { ChangeOrder, OrderEntry, ReturnOrder, TrainOrder, TrainTicket } fr
 import { formatChinaTime } from '@/common/time/china'
 import { parseTime } from '@/common/time/time'
 import { CHANGE_ORDER_STATUS, TICKET_CHANGE_STATE, TRAIN_ORDER_STATUS } from '@/wire/trains'
-import { calculateCouponDiscount } from '@/wire/trainTicketRules'
+import { capCouponDiscount } from '@/wire/trainTicketRules'
 import { now } from '../clock'
 import { amountDueForChange, calculateTrainOrderTotal, pendingChangeOf, sumOrderFares } from './orderState'
 import { ORDER_STATUS_NAMES, TICKET_STATUS, TICKET_STATUS_NAMES } from './states'
-import { holdsSeat, ticketsOf } from './tickets'
+import { allTicketsOf, holdsSeat } from './tickets'
 import { boardingGateOf, stopsOfTrain } from './timetable'
 
 type StoredTrainOrder = Readonly<TrainOrderRecord>
@@ -73,8 +73,8 @@ export function toTrainOrder(order: StoredTrainOrder): TrainOrder {
     totalAmount: calculateTrainOrderTotal(order).toString(),
     ticketAmount: fares.toString(),
     serviceFeeAmount: fees,
-    voucherCouponAmount: calculateCouponDiscount(fares, voucher?.price).toString(),
-    serviceCouponAmount: calculateCouponDiscount(fees, service?.price).toString(),
+    voucherCouponAmount: capCouponDiscount(fares, voucher?.price).toString(),
+    serviceCouponAmount: capCouponDiscount(fees, service?.price).toString(),
     insuranceAmount: '0',
     changePay: changeStateOf(order),
     ...open && { changePayAmount: amountDueForChange(open).toString() },
@@ -88,7 +88,7 @@ export function toTrainOrder(order: StoredTrainOrder): TrainOrder {
 const isReturned = ({ status }: TicketRecord) => status === TICKET_STATUS.refunding || status === TICKET_STATUS.refunded
 
 function refundStatusOf(order: StoredTrainOrder): number {
-  const tickets = ticketsOf(order)
+  const tickets = allTicketsOf(order)
   if (!tickets.some(isReturned))
     return 0
   return tickets.some(ticket => holdsSeat(ticket) && !isReturned(ticket)) ? 1 : 2

@@ -4,7 +4,7 @@ import Big from 'big.js'
 import { parseTime } from '@/common/time/time'
 import { ACTION } from '@/wire/packets'
 import { CHANGE_ORDER_STATUS, SEAT_TYPE } from '@/wire/trains'
-import { calculateOrderTotal, PAY_MINUTES } from '@/wire/trainTicketRules'
+import { PAY_MINUTES, sumTrainOrderCosts } from '@/wire/trainTicketRules'
 import { channel } from '../channel'
 import { now } from '../clock'
 import { Refusal } from '../refusal'
@@ -29,9 +29,9 @@ export function consumeSimulatedFailure(step: 'hold' | 'issue' | 'refund'): bool
 }
 
 /** Returns when the simulated railway finishes a step that starts now. */
-export const calculateRailwayStepEnd = (): number => now() + (railSettings.get(1)?.stepMs ?? STEP_MS)
+export const scheduleAfterRailwayStep = (): number => now() + (railSettings.get(1)?.stepMs ?? STEP_MS)
 /** Returns until when the user can pay for seats that are held from now on: ten minutes, at most until departure. */
-export const calculatePaymentDeadline = (rides: Ride[]): number => Math.min(now() + PAY_MINUTES * 60_000, ...rides.map(({ train }) => parseTime(train.fromDateTime)))
+export const calculateNewPaymentDeadline = (rides: Ride[]): number => Math.min(now() + PAY_MINUTES * 60_000, ...rides.map(({ train }) => parseTime(train.fromDateTime)))
 
 export function getOwnTrainOrder(uid: number, orderNo: string): StoredTrainOrder {
   const [order] = trainOrderByNumber(orderNo)
@@ -80,7 +80,7 @@ export const sumOrderFares = ({ rides, changes }: StoredTrainOrder): Big => sumA
   ...changes.filter(({ status }) => status === CHANGE_ORDER_STATUS.done).map(({ due }) => due),
 ])
 export const calculateTrainOrderTotal = (order: StoredTrainOrder): Big =>
-  calculateOrderTotal({ fares: sumOrderFares(order), fees: order.fees, voucher: order.voucher?.price, service: order.service?.price })
+  sumTrainOrderCosts({ fares: sumOrderFares(order), fees: order.fees, voucher: order.voucher?.price, service: order.service?.price })
 
 export const pendingChangeOf = ({ changes }: StoredTrainOrder): TicketChange | undefined =>
   changes.find(({ status }) => ([CHANGE_ORDER_STATUS.holding, CHANGE_ORDER_STATUS.unconfirmed, CHANGE_ORDER_STATUS.issuing] as number[]).includes(status))

@@ -1,13 +1,13 @@
 import type { Ride, TicketChange } from '../world/trains'
 import type { StoredTrainOrder } from './orderState'
 import { TRAIN_ORDER_STATUS } from '@/wire/trains'
-import { defineScheduledJob } from '../clock'
+import { defineDelayedJob } from '../clock'
 import { Refusal } from '../refusal'
 import { trainOrders, trainOrdersOf } from '../world/trains'
 import { refundTrainOrderAmount } from './couponsAndRefunds'
-import { calculateRailwayStepEnd, consumeSimulatedFailure, updateTrainOrderAndNotify, withStatusForSelectedTickets } from './orderState'
+import { consumeSimulatedFailure, scheduleAfterRailwayStep, updateTrainOrderAndNotify, withStatusForSelectedTickets } from './orderState'
 import { TICKET_STATUS } from './states'
-import { calculateRefund, hasDeparted, hasRefundableStatus, holdsSeat, sumAmounts, ticketsOf } from './tickets'
+import { allTicketsOf, calculateRefund, hasDeparted, hasRefundableStatus, holdsSeat, sumAmounts } from './tickets'
 
 /** Returning tickets. The fees are defined in `@/wire/trainTicketRules`. */
 
@@ -20,7 +20,7 @@ interface PendingRefund {
   back: string
 }
 
-const refundCompletion = defineScheduledJob('ticketsRefunded', ({ order: id, numbers, back }: PendingRefund) => {
+const refundCompletion = defineDelayedJob('ticketsRefunded', ({ order: id, numbers, back }: PendingRefund) => {
   const order = trainOrders.get(id)
   if (!order)
     return
@@ -32,7 +32,7 @@ const refundCompletion = defineScheduledJob('ticketsRefunded', ({ order: id, num
   }
   refundTrainOrderAmount(order, back)
   const fields = createStatusFields(order, numbers, TICKET_STATUS.refunded)
-  const hasValidTicket = ticketsOf({ ...order, ...fields }).some(holdsSeat)
+  const hasValidTicket = allTicketsOf({ ...order, ...fields }).some(holdsSeat)
   updateTrainOrderAndNotify(order, { ...fields, ...!hasValidTicket && { status: TRAIN_ORDER_STATUS.returned } })
 })
 
@@ -72,5 +72,5 @@ export function startTicketRefund(uid: number, customerOrderNo: string, { passen
   const back = sumAmounts(ticketsToReturn.map(({ ticket, ride }) => calculateRefund(ticket, ride))).toString()
   const numbers = ticketsToReturn.map(({ ticket }) => ticket.ticketNo)
   updateTrainOrderAndNotify(order, createStatusFields(order, numbers, TICKET_STATUS.refunding))
-  refundCompletion.scheduleAt(calculateRailwayStepEnd(), { order: order.id, numbers, back })
+  refundCompletion.scheduleAt(scheduleAfterRailwayStep(), { order: order.id, numbers, back })
 }

@@ -24,7 +24,7 @@ function parseBerths(kinds: Berth[], counts: string, byType: boolean): Berth[] {
  * Returns each passenger's chosen seat or berth with its price. `byType`: the request counts berths by their type, as
  * for a new order with a single train; otherwise (round trips, ticket changes) in the order of the price list.
  */
-export function parseSeatChoices({ seatType, ticketPrice, otherSeats }: SeatClass, request: TrainSeatRequest, byType: boolean): PricedSeatChoice[] {
+export function parsePricedSeatChoices({ seatType, ticketPrice, otherSeats }: SeatClass, request: TrainSeatRequest, byType: boolean): PricedSeatChoice[] {
   const { passengerIds, chooseSeats, chooseSleeper } = request
   if (otherSeats) {
     const berths = parseBerths(otherSeats, chooseSleeper, byType)
@@ -49,7 +49,7 @@ const isSameTrainAndClass = (one: Ride, other: Ride) =>
   one.train.trainNo === other.train.trainNo && one.train.fromDateTime === other.train.fromDateTime && one.seatType === other.seatType
 
 /** Returns all users' other bookings for the same train and class, including cancelled ones. */
-export const otherBookingsOn = (ride: Ride): Ride[] =>
+export const otherBookingsOnSameTrain = (ride: Ride): Ride[] =>
   trainOrders.all().flatMap(({ rides, changes }) => [...rides, ...changes]).filter(one => one !== ride && isSameTrainAndClass(one, ride))
 
 function seatNumbersFromRow(row: number, { seatType }: Ride, places: PricedSeatChoice[]): string[] {
@@ -71,7 +71,7 @@ function seatNumbersFromRow(row: number, { seatType }: Ride, places: PricedSeatC
 export function pickFreeSeatNumbers(ride: Ride, places: PricedSeatChoice[], standing: boolean): string[] {
   if (standing)
     return places.map(() => `${twoDigits(FIRST_CARRIAGE)}车无座`)
-  const taken = new Set(otherBookingsOn(ride).flatMap(({ tickets }) => tickets.map(({ seatNo }) => seatNo)))
+  const taken = new Set(otherBookingsOnSameTrain(ride).flatMap(({ tickets }) => tickets.map(({ seatNo }) => seatNo)))
   let row = 0
   while (seatNumbersFromRow(row, ride, places).some(number => taken.has(number)))
     row += ROWS_PER_GROUP

@@ -6,11 +6,11 @@ import { formatChinaDate } from '@/common/time/china'
 import { addDays, isValidDay } from '@/common/time/days'
 import { parseTime } from '@/common/time/time'
 import { ADULT, isRefundableTicketStatus } from '@/wire/trains'
-import { calculateCouponDiscount, MIN_REFUND_FEE, REFUND_FEES, SALE_DAYS, SPRING_FESTIVAL } from '@/wire/trainTicketRules'
+import { capCouponDiscount, MIN_REFUND_FEE, REFUND_FEES, SALE_DAYS, SPRING_FESTIVAL } from '@/wire/trainTicketRules'
 import { now } from '../clock'
 import { Refusal } from '../refusal'
 import { passengersOf } from './passengers'
-import { otherBookingsOn, parseSeatChoices } from './seating'
+import { otherBookingsOnSameTrain, parsePricedSeatChoices } from './seating'
 import { TICKET_STATUS } from './states'
 import { trainsBetween } from './timetable'
 
@@ -23,7 +23,7 @@ const RELEASED_STATES: readonly number[] = [TICKET_STATUS.failed, TICKET_STATUS.
 export const holdsSeat = ({ status }: TicketRecord): boolean => !RELEASED_STATES.includes(status)
 export const hasRefundableStatus = ({ status }: TicketRecord): boolean => isRefundableTicketStatus(status)
 
-export const ticketsOf = ({ rides, changes }: Readonly<TrainOrderRecord>): TicketRecord[] => [...rides, ...changes].flatMap(({ tickets }) => tickets)
+export const allTicketsOf = ({ rides, changes }: Readonly<TrainOrderRecord>): TicketRecord[] => [...rides, ...changes].flatMap(({ tickets }) => tickets)
 
 export const DEPARTED_MESSAGE = '列车已发车，请选择其他车次'
 export const hasDeparted = ({ train }: Ride): boolean => parseTime(train.fromDateTime) <= now()
@@ -67,12 +67,12 @@ function getPassengers(uid: number, ids: number[]): PassengerInfo[] {
  * Creates the ride with tickets that a request describes, at the timetable's prices. Throws if the train isn't on sale.
  * `travellers`: for a ticket change, the passengers of the old tickets.
  */
-export function createRequestedRide(uid: number, request: TrainSeatRequest, byType: boolean, travellers = getPassengers(uid, request.passengerIds)): RequestedRide {
+export function createRideWithTickets(uid: number, request: TrainSeatRequest, byType: boolean, travellers = getPassengers(uid, request.passengerIds)): RequestedRide {
   const { Seats, ...train } = getTrain(request)
   const seats = Seats.find(({ seatType }) => seatType === request.seatType)
   if (!seats)
     throw new Refusal('请选择席别')
-  const places = parseSeatChoices(seats, request, byType)
+  const places = parsePricedSeatChoices(seats, request, byType)
   const tickets = travellers.map(({ passengerId, name, ticketTypeName }, at): TicketRecord => ({
     ticketNo: '',
     passengerId,
@@ -92,7 +92,7 @@ export function hasEnoughSeats(ride: Ride): boolean {
   const { fromStation, toStation, fromDateTime, trainNo } = ride.train
   const train = trainsBetween(fromStation, toStation, fromDateTime.slice(0, 10)).find(one => one.trainNo === trainNo)
   const left = train?.Seats.find(({ seatType }) => seatType === ride.seatType)?.leftTicketNum ?? 0
-  return left - otherBookingsOn(ride).flatMap(({ tickets }) => tickets).filter(holdsSeat).length >= ride.tickets.length
+  return left - otherBookingsOnSameTrain(ride).flatMap(({ tickets }) => tickets).filter(holdsSeat).length >= ride.tickets.length
 }
 
 /**
@@ -101,7 +101,7 @@ export function hasEnoughSeats(ride: Ride): boolean {
  */
 export function applyDiscountToTickets(tickets: TicketRecord[], coupon: Big): void {
   const fares = sumAmounts(tickets.map(({ price }) => price))
-  const discount = calculateCouponDiscount(fares, coupon)
+  const discount = capCouponDiscount(fares, coupon)
   let left = discount
   tickets.forEach((ticket, at) => {
     const part = at === tickets.length - 1 ? left : discount.times(ticket.price).div(fares).round(2)

@@ -26,7 +26,7 @@ const KINDS: readonly TrainKind[] = [
 ]
 const [G, D, ...SLOW] = KINDS
 
-export const trainTypes = (): TrainType[] => KINDS.map(({ code, name }) => ({ type: code, name }))
+export const trainTypeOptions = (): TrainType[] => KINDS.map(({ code, name }) => ({ type: code, name }))
 
 const HARD_SEAT = 5
 const HARD_SLEEPER = 6

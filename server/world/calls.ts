@@ -30,7 +30,7 @@ export const callsByTag = calls.index(call => call.tag)
 const pairCallsByUsers = calls.index(({ tag, host, members }) => tag ? '' : `${host} ${members.find(({ uid }) => uid !== host)?.uid}`)
 
 /** The call that `host` has started with `uid` alone, not in a group */
-export const findPairCallStartedBy = (host: number, uid: number) => pairCallsByUsers(`${host} ${uid}`).at(0)
+export const findPairCallFromTo = (host: number, uid: number) => pairCallsByUsers(`${host} ${uid}`).at(0)
 
 export const callMemberOf = ({ members }: Readonly<Call>, uid: number) => members.find(member => member.uid === uid)
 

@@ -2,7 +2,7 @@ import { appendFileSync, mkdtempSync, readFileSync, statSync, writeFileSync } fr
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterEach, expect, it, vi } from 'vitest'
-import { clearWorld, closeJournal, defineCollection, loadWorld, persistWorldAndChanges } from './collection'
+import { clearWorld, closeJournal, defineCollection, loadWorldIfSaved, persistWorldAndChanges } from './collection'
 
 vi.mock(import('node:fs'), async (original) => {
   const fs = await original()
@@ -29,7 +29,7 @@ it('keeps every change after a crash, and never reuses an id', async () => {
 
   closeJournal()
   clearWorld()
-  expect(loadWorld(folder)).toBe(true)
+  expect(loadWorldIfSaved(folder)).toBe(true)
   persistWorldAndChanges(folder)
   expect(notes.all()).toEqual([{ id: first.id, owner: 2, text: '第二行\n' }])
   expect([notesOf(1), notesOf(2)].map(list => list.length)).toEqual([0, 1])
@@ -50,7 +50,7 @@ it('keeps the order of lists over a restart, whatever was changed', async () => 
   expect(texts()).toEqual(['Ab', 'Ab'])
   closeJournal()
   clearWorld()
-  loadWorld(folder)
+  loadWorldIfSaved(folder)
   expect(texts()).toEqual(['Ab', 'Ab'])
 })
 
@@ -64,7 +64,7 @@ it('loads the new world after a restart when the old one was cleared', async () 
   await Promise.resolve()
   closeJournal()
   clearWorld()
-  loadWorld(folder)
+  loadWorldIfSaved(folder)
   expect(notes.all()).toEqual([fresh])
 })
 
@@ -87,7 +87,7 @@ it('stores a long text once, however many records contain it', async () => {
     again()
     closeJournal()
     clearWorld()
-    loadWorld(folder)
+    loadWorldIfSaved(folder)
     expect(size()).toBeLessThan(2_000_000)
     expect(letters.all()).toEqual([...all, { ...odd, owner: 1 }])
   }
@@ -112,6 +112,6 @@ it('survives a full disk, and writes the missing changes as soon as there is spa
   vi.useRealTimers()
   closeJournal()
   clearWorld()
-  loadWorld(folder)
+  loadWorldIfSaved(folder)
   expect(notes.all().map(({ text }) => text)).toEqual(['a', 'b', 'c'])
 })

@@ -123,7 +123,7 @@ interface Index<T> {
 }
 
 /** Returns the position of the first record with an id above `id` in a list sorted by id, or the list's length. */
-export function findIndexAfterId(list: readonly Readonly<Stored>[], id: number): number {
+export function indexOfFirstIdAbove(list: readonly Readonly<Stored>[], id: number): number {
   let [low, high] = [0, list.length]
   while (low < high) {
     const middle = (low + high) >> 1
@@ -202,7 +202,7 @@ export class Collection<T extends Stored> {
 
   /**
    * Like `index`, for long lists: they are sorted by id and returned without copying, so callers mustn't change them.
-   * Search them with `findIndexAfterId`. Records without a key are left out.
+   * Search them with `indexOfFirstIdAbove`. Records without a key are left out.
    */
   sortedIndex<Key>(key: (record: Readonly<T>) => Key | undefined): (key: Key) => readonly Readonly<T>[] {
     const recordsByKey = new Map<unknown, T[]>()
@@ -214,11 +214,11 @@ export class Collection<T extends Stored> {
           return
         const list = recordsByKey.get(value) ?? []
         recordsByKey.set(value, list)
-        list.splice(findIndexAfterId(list, record.id), 0, record)
+        list.splice(indexOfFirstIdAbove(list, record.id), 0, record)
       },
       delete(record, value) {
         const list = recordsByKey.get(value)
-        list?.splice(findIndexAfterId(list, record.id) - 1, 1)
+        list?.splice(indexOfFirstIdAbove(list, record.id) - 1, 1)
         if (!list?.length)
           recordsByKey.delete(value)
       },
@@ -313,7 +313,7 @@ function* readLines(path: string): Generator<string> {
 }
 
 /** Loads the world from a folder; returns false when there is none. */
-export function loadWorld(folder: string): boolean {
+export function loadWorldIfSaved(folder: string): boolean {
   if (!existsSync(fileOf(folder)))
     return false
   let hasData = false

@@ -59,7 +59,7 @@ export const currentBroadcastOf = (anchor: number) => broadcastsOf(anchor).find(
 export const lastBroadcastOf = (anchor: number) => broadcastsOf(anchor).sort((one, other) => one.id - other.id).at(-1)
 
 /** The viewers whom the anchor last chose for a private room */
-export const lastChosenViewersOf = (anchor: number) => broadcastsOf(anchor).filter(({ uidList }) => uidList.length).sort((one, other) => one.id - other.id).at(-1)?.uidList
+export const lastChosenRoomViewersOf = (anchor: number) => broadcastsOf(anchor).filter(({ uidList }) => uidList.length).sort((one, other) => one.id - other.id).at(-1)?.uidList
 
 export const broadcastViewers = defineCollection<BroadcastViewer>('liveVisits')
 export const broadcastViewersOf = broadcastViewers.index(viewer => viewer.broadcast)

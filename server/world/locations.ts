@@ -41,7 +41,7 @@ export function distanceInKm(one: Place, other: Place): number {
 /** How many seeded users appear near any position. They have no phones; without them, a search would find nobody. */
 const SIMULATED_USER_COUNT = 24
 
-export function simulateNearbyUsers({ lng, lat }: Place): UserLocation[] {
+export function simulatedUserLocationsNear({ lng, lat }: Place): UserLocation[] {
   return users.all().filter(user => user.portrait).slice(0, SIMULATED_USER_COUNT).map(({ id }) => {
     const [angle, distanceKm] = [id * 2.4, (id * 37 % 100) ** 2 / 1000 + 0.08]
     return { id: 0, uid: id, lng: lng + Math.sin(angle) * distanceKm / KM_PER_DEGREE / Math.cos(radians(lat)), lat: lat + Math.cos(angle) * distanceKm / KM_PER_DEGREE }

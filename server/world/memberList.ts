@@ -14,7 +14,7 @@ export function listGroupMembers(groupId: number): Required<GroupMember>[] {
 }
 
 /** Returns a group's managers with the names to display. The owner isn't one of them. */
-export const listGroupManagers = (groupId: number) => listGroupMembers(groupId).filter(({ type }) => type === MANAGER)
+export const listAppointedGroupManagers = (groupId: number) => listGroupMembers(groupId).filter(({ type }) => type === MANAGER)
 
 /** Returns one page of a group's members; with a keyword, only of those whose name contains it. */
 export function createGroupMemberPage(groupId: number, currentPage: number, size: number, keyword = ''): MemberPage {

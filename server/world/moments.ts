@@ -51,7 +51,7 @@ export function timelineOf(viewer: number): Readonly<Moment>[] {
   return [viewer, ...authors].flatMap(momentsOf).filter(moment => maySeeMoment(moment, viewer)).sort(newestFirst)
 }
 
-export const visibleMomentsOf = (uid: number, viewer: number): Readonly<Moment>[] =>
+export const authorMomentsVisibleTo = (uid: number, viewer: number): Readonly<Moment>[] =>
   momentsOf(uid).filter(moment => maySeeMoment(moment, viewer)).sort(newestFirst)
 
 /** A moment's comments and likes, oldest first, without those of users who have blocked the viewer or are blocked */

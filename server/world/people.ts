@@ -5,7 +5,7 @@ import { now } from '../clock'
 import { defineCollection } from './collection'
 import { organizationOf } from './organization'
 
-/** A user with all data. Send others only what `toPublicRecord` returns. */
+/** A user with all data. Send others only what `toUserRecordForViewer` returns. */
 export interface User extends Stored {
   name: string
   /** With the area code: "+8613800000001". Empty once the account is cancelled. */
@@ -143,10 +143,10 @@ export function areColleagues(one: number, other: number): boolean {
 }
 
 /** What others may read of a user; `userKey` is for sending a friend request. */
-export type PublicRecord = Required<Omit<UserRecord, 'organizationId' | 'gender'>> & Pick<User, 'gender'>
+export type UserRecordForViewer = Required<Omit<UserRecord, 'organizationId' | 'gender'>> & Pick<User, 'gender'>
 
 /** Returns what `viewer` may read of a user. Only friends and colleagues get telephone number and email. */
-export function toPublicRecord(user: Readonly<User>, viewer: number): PublicRecord {
+export function toUserRecordForViewer(user: Readonly<User>, viewer: number): UserRecordForViewer {
   const friend = findFriend(viewer, user.id)
   const isClose = !!friend || viewer === user.id || areColleagues(viewer, user.id)
   const { id, name, motto, gender, userKey, isVip, imGrade, gyDonateAmount, userBoundType, groupAdd } = user

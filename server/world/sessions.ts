@@ -34,13 +34,13 @@ export function isSessionValid({ userId, kind, createtime }: Readonly<Session>):
   return !hasExpired && !(disabledAt && now() - disabledAt > DISABLED_GRACE_MS)
 }
 
-export function findSession(token: string): Readonly<Session> | undefined {
+export function findSessionByToken(token: string): Readonly<Session> | undefined {
   const session = sessionsByHash(hashToken(token)).at(0)
   return session && isSessionValid(session) ? session : undefined
 }
 
 /** Creates a session and returns its token. */
-export function createSession(userId: number, kind: Session['kind'], cid: string): string {
+export function issueSessionToken(userId: number, kind: Session['kind'], cid: string): string {
   const token = randomBytes(32).toString('base64url')
   sessions.add({ userId, kind, cid, tokenHash: hashToken(token), createtime: now() })
   return token

@@ -2,7 +2,7 @@ import type { AccountData } from '@/wire/account'
 import { list, record } from '@/common/schema'
 import { initialCommunities, initialContacts, momentRuleRecord, newVersion, robotRecord } from '@/wire/account'
 import { ajax } from './client'
-import { clearAttemptsAfterDeletion, findRecordCreatedBy } from './writes/pendingWrites'
+import { findCreatedRecordIn, forgetAttemptsAfterDeletion } from './writes/pendingWrites'
 
 /**
  * Fetches the user's friends, colleagues, muted chats and moment privacy rules. `clientId` registers the device for
@@ -34,11 +34,11 @@ export const robotCreate = (robot: { groupId: number, name: string, webhook: str
   mark: robot.name,
   async findExisting(earlier) {
     const { data: { robotList } } = await ajax({ reads: record({ robotList: list(robotRecord) }), url: `/group/${robot.groupId}`, needToken: true, quiet: true })
-    const existing = findRecordCreatedBy(robotList.map(one => ({ ...one, text: one.name, createTime: one.createtime })), earlier)
+    const existing = findCreatedRecordIn(robotList.map(one => ({ ...one, text: one.name, createTime: one.createtime })), earlier)
     return existing && { data: existing }
   },
 } })
-export const robotDel = (id: number) => clearAttemptsAfterDeletion('robot', ajax({ url: `/group/robot/${id}`, method: 'DELETE', needToken: true, isDone: async () => true }))
+export const robotDel = (id: number) => forgetAttemptsAfterDeletion('robot', ajax({ url: `/group/robot/${id}`, method: 'DELETE', needToken: true, isDone: async () => true }))
 export const robotDisable = (id: number) => post(`/group/robot/disable/${id}`)
 export const robotEnable = (id: number) => post(`/group/robot/enable/${id}`)
 

@@ -13,7 +13,7 @@ declare module '@/store/cache' {
 export const hasEndpointAnswered = (url: string): boolean => !!getItem('answeredAddresses')?.includes(url)
 
 /** Remembers across restarts that the server has the optional endpoint `url`. */
-export function rememberAnsweringEndpoint(url: string): void {
+export function markEndpointAnswered(url: string): void {
   if (!hasEndpointAnswered(url))
     setItem('answeredAddresses', [...getItem('answeredAddresses') ?? [], url])
 }

@@ -2,7 +2,7 @@ import type { EarlierAttempt } from './writes/pendingWrites'
 import type { Write } from './writes/write'
 import type { Schema } from '@/common/schema'
 import { list, record } from '@/common/schema'
-import { createMonthlyLogSchema, moneyLogEntry, pointsLogEntry } from '@/wire/bank'
+import { createLogMonthSchema, moneyLogEntry, pointsLogEntry } from '@/wire/bank'
 import { ajax } from './client'
 import { isAfterWrite, matchesSentText, MAYBE_DONE_QUESTION } from './writes/pendingWrites'
 
@@ -18,7 +18,7 @@ export interface BillQuery {
 }
 
 const createLogQuery = <Of extends Schema>(url: string, entry: Of) => (query: BillQuery) =>
-  ajax({ url, params: { ...query }, needToken: true, reads: record({ content: list(createMonthlyLogSchema(entry)) }) })
+  ajax({ url, params: { ...query }, needToken: true, reads: record({ content: list(createLogMonthSchema(entry)) }) })
 
 export const getGfLogList = createLogQuery('/gfLog/getGfLogList', pointsLogEntry)
 export const getOrderPayLogList = createLogQuery('/orderAmountLog/getOrderPayLogList', moneyLogEntry)

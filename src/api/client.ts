@@ -4,7 +4,7 @@ import type { WriteOptions } from './writes/write'
 import type { Infer, Schema } from '@/common/schema'
 import type { ApiEnvelope } from '@/wire/envelope'
 import { BLOCKED_BY_PEER } from '@/common/messageRefusals'
-import { tryParse as readBy } from '@/common/schema'
+import { parseWithSchema as readBy } from '@/common/schema'
 import { setServerTime } from '@/common/time/serverTime'
 import { siteinfo } from '@/config/siteinfo'
 import { emitAppEvent } from '@/frame/appEvents'
@@ -12,7 +12,7 @@ import { hint_text } from '@/frame/overlays'
 import { get_appType } from '@/platform/platform'
 import { getItem } from '@/store/cache'
 import { useUser } from '@/store/user'
-import { hasEndpointAnswered, rememberAnsweringEndpoint } from './answeringEndpoints'
+import { hasEndpointAnswered, markEndpointAnswered } from './answeringEndpoints'
 import { isServerResponse } from './isServerResponse'
 import { sendHttpRequest } from './sendHttpRequest'
 import { writeOnce } from './writes/writeOnce'
@@ -127,7 +127,7 @@ async function request(options: AjaxOptions, ownToken: string, idempotencyKey = 
     throw new ApiError(body?.message || MAINTENANCE, isUnknown ? NOT_FOUND : 0)
   }
   if (options.isOptionalEndpoint && reply.status !== NOT_FOUND)
-    rememberAnsweringEndpoint(options.url)
+    markEndpointAnswered(options.url)
   if (reply.date)
     setServerTime(...reply.date)
   if (answered && (!body || Number(body.code) === 200)) {

@@ -1,5 +1,5 @@
 import { hint_text } from '@/frame/overlays'
-import { downloadFile } from '@/platform/downloads'
+import { downloadToFileCache } from '@/platform/downloads'
 import { getFileCache } from '@/platform/fileCache'
 import { useUser } from '@/store/user'
 
@@ -30,7 +30,7 @@ async function downloadWithRetry(name: string, key: string, address: string, onP
   try {
     for (let left = MAX_ATTEMPTS - 1; ; left--) {
       try {
-        return await downloadFile(name, address, { progress: share => onProgress?.(Math.floor(share * 100)) })
+        return await downloadToFileCache(name, address, { progress: share => onProgress?.(Math.floor(share * 100)) })
       }
       catch (error) {
         console.debug('download', left, error)

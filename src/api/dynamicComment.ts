@@ -9,8 +9,8 @@ import { dynamicComment } from '@/wire/dynamicComment'
 import { ajax, checkRecordMissing } from './client'
 import { dynamicOperateSeveral, fetchCountedPage } from './dynamics'
 import { findInPages } from './findInPages'
-import { toggleOnce } from './toggleOnce'
-import { clearSettledAttempts, findRecordCreatedBy } from './writes/pendingWrites'
+import { toggleWithSafeRetry } from './toggleWithSafeRetry'
+import { findCreatedRecordIn, forgetAttempts } from './writes/pendingWrites'
 
 /** Returns what identifies pending comments on a post or, with `commentId`, pending replies to that comment. */
 const pendingKeyOf = (postId: Id, commentId: Id = '') => commentId ? `reply below ${commentId}` : `comment on post ${postId}`
@@ -20,7 +20,7 @@ const ownCommentsOf = ({ content = [] }: CountedPage<DynamicComment>): ListedRec
 async function fetchComments(url: string, params: { momentId: Id } | { parentId: Id }, currentPage: number) {
   const page = await fetchCountedPage(url, dynamicComment, { ...params, currentPage })
   const ownComments = ownCommentsOf(page)
-  clearSettledAttempts('momentId' in params ? pendingKeyOf(params.momentId) : pendingKeyOf('', params.parentId), write => !!findRecordCreatedBy(ownComments, write))
+  forgetAttempts('momentId' in params ? pendingKeyOf(params.momentId) : pendingKeyOf('', params.parentId), write => !!findCreatedRecordIn(ownComments, write))
   return page
 }
 /** Fetches the comments on a post; `currentPage` starts at 1. */
@@ -32,7 +32,7 @@ export const publishComment = async (comment: NewDynamicComment): Promise<number
   const { momentId, parentId, commentId, content } = comment
   async function findExisting(earlier: EarlierAttempt) {
     const ownComments = ownCommentsOf(await (parentId ? commentChildList(parentId, 1) : commentList(momentId, 1)))
-    return findRecordCreatedBy(ownComments, earlier) && { data: (await dynamicOperateSeveral(momentId)).commentNum }
+    return findCreatedRecordIn(ownComments, earlier) && { data: (await dynamicOperateSeveral(momentId)).commentNum }
   }
   return (await ajax({ reads: requiredNumber, url: '/momentCommentNew/publishComment', method: 'POST', data: comment, isJson: true, needToken: true, makes: { what: `${pendingKeyOf(momentId, parentId)} ${commentId}`, mark: content, findExisting } })).data
 }
@@ -40,8 +40,8 @@ export const publishComment = async (comment: NewDynamicComment): Promise<number
 export async function momentCommentNewDelComment(commentId: Id, momentId: Id): Promise<number | undefined> {
   const isGone = () => checkRecordMissing(ajax({ url: '/momentCommentNew/commentChildList', params: { parentId: commentId, currentPage: 1 }, needToken: true, quiet: true }))
   const { data } = await ajax({ reads: requiredNumber, url: '/momentCommentNew/delComment', params: { commentId }, needToken: true, mayBeEmpty: true, isDone: isGone })
-  clearSettledAttempts(pendingKeyOf(momentId))
-  clearSettledAttempts('reply')
+  forgetAttempts(pendingKeyOf(momentId))
+  forgetAttempts('reply')
   return data
 }
 
@@ -54,7 +54,7 @@ export interface CommentPath {
 
 /** Likes or unlikes a comment. Returns whether it is liked now, and its number of likes. */
 export const momentCommentLikeGiveLike = ({ id, post, parent }: CommentPath, shouldLike: boolean): Promise<Pick<DynamicComment, 'isLike' | 'likeNum'>> =>
-  toggleOnce(`like of comment ${id}`, {
+  toggleWithSafeRetry(`like of comment ${id}`, {
     toggle: async () => ({ isLike: shouldLike, likeNum: (await ajax({ reads: requiredNumber, url: '/momentCommentLike/giveLike', params: { commentId: id }, needToken: true, callerRetries: true })).data }),
     async fetchState() {
       const listedComment = await findInPages(page => parent ? commentChildList(parent, page) : commentList(post, page), one => sameId(one.id, id))

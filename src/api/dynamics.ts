@@ -6,8 +6,8 @@ import { requiredNumber } from '@/common/schema'
 import { useUser } from '@/store/user'
 import { createDynamicsPageSchema, dynamicCounts, dynamicPost, followRelation, relationCount } from '@/wire/dynamics'
 import { ajax, checkRecordMissing } from './client'
-import { toggleOnce } from './toggleOnce'
-import { clearAttemptsAfterDeletion, matchesSentText, MAYBE_DONE_QUESTION } from './writes/pendingWrites'
+import { toggleWithSafeRetry } from './toggleWithSafeRetry'
+import { forgetAttemptsAfterDeletion, matchesSentText, MAYBE_DONE_QUESTION } from './writes/pendingWrites'
 
 /** Fetches a page of any list with a total count: of posts, but also of comments, followers or notices. */
 export const fetchCountedPage = async <Of extends Schema>(url: string, itemSchema: Of, params: Record<string, unknown>): Promise<CountedPage<Infer<Of>>> =>
@@ -63,7 +63,7 @@ export const dynamicOperateSeveral = async (momentId: Id, quiet = true): Promise
   (await ajax({ reads: dynamicCounts, url: '/momentNew/dynamicOperateSeveral', params: { momentId }, needToken: true, quiet })).data
 
 const createToggle = (url: string, name: 'isLike' | 'isCollect', countField: 'likeNum' | 'collectNum') => (momentId: Id, isOn: boolean) =>
-  toggleOnce<Partial<DynamicCounts>>(`${name} ${momentId}`, {
+  toggleWithSafeRetry<Partial<DynamicCounts>>(`${name} ${momentId}`, {
     toggle: async () => ({ [countField]: (await ajax({ url, params: { momentId }, reads: requiredNumber, needToken: true, callerRetries: true })).data, [name]: isOn }),
     fetchState: () => dynamicOperateSeveral(momentId, false),
     isReached: state => state[name] === isOn,
@@ -76,7 +76,7 @@ export const momentNewLikeGiveLike = createToggle('/momentNewLike/giveLike', 'is
 export const momentNewCollectCollect = createToggle('/momentNewCollect/collect', 'isCollect', 'collectNum')
 /** Reports that the user has shared a post, and returns how often it was shared. */
 export const transpond = createPostRequest('/momentTranspond/transpond', requiredNumber)
-export const momentNewDelMomentNew = (momentId: Id) => clearAttemptsAfterDeletion('post', ajax({
+export const momentNewDelMomentNew = (momentId: Id) => forgetAttemptsAfterDeletion('post', ajax({
   url: '/momentNew/delMomentNew',
   params: { momentId },
   needToken: true,

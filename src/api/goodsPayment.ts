@@ -11,5 +11,5 @@ export const createGoodsPayment = (orderIds: number[], payAmount: string, paymen
 const arePointsPaid = async (orderIds: number[]) =>
   (await Promise.all(orderIds.map(orderDetail))).every(({ data: { payStatus, scorePaid } }) => scorePaid || payStatus === SHOP_PAY_STATUS.yes)
 /** Pays the part of shop orders that costs points. The main server charges the points and informs the shop. */
-export const payGoodsWithPoints = (orderIds: number[], gfPricePay: string, payPassword: string) =>
+export const payGoodsPointsPart = (orderIds: number[], gfPricePay: string, payPassword: string) =>
   ajax({ url: '/kvt/payGoodsOrder', method: 'POST', isJson: true, needToken: true, mayBeEmpty: true, makes: { what: `points for goods ${orderIds.join()}`, content: '' }, isDone: () => arePointsPaid(orderIds), data: { orderIds, gfPricePay, payPassword } })

@@ -6,7 +6,7 @@ import { useUser } from '@/store/user'
 import { groupInfo, groupLimit, groupMember, memberPage } from '@/wire/group'
 import { getDataSecond } from './account'
 import { ajax, checkRecordMissing } from './client'
-import { clearAttemptsAfterDeletion, findRecordCreatedBy } from './writes/pendingWrites'
+import { findCreatedRecordIn, forgetAttemptsAfterDeletion } from './writes/pendingWrites'
 
 /** Fetches a group. Returns no data if it doesn't exist or the user isn't a member. */
 export const getGroupInfo = (groupId: Id, quiet = false) => ajax({ reads: groupInfo, url: `/group/${groupId}`, isJson: true, needToken: true, quiet, mayBeEmpty: true })
@@ -49,7 +49,7 @@ export const createGroup = (name: string, idList: Id[]) => ajax({ reads: id, url
   async findExisting(earlier) {
     const { data } = await getDataSecond(true)
     const ownGroups = data.groupList?.filter(({ uid }) => sameId(uid, useUser().user?.id)) ?? []
-    const existingGroup = findRecordCreatedBy(ownGroups.map(({ id: groupId, name, createtime }) => ({ id: groupId, text: name, createTime: createtime })), earlier)
+    const existingGroup = findCreatedRecordIn(ownGroups.map(({ id: groupId, name, createtime }) => ({ id: groupId, text: name, createTime: createtime })), earlier)
     return existingGroup && { data: existingGroup.id }
   },
 } })
@@ -88,7 +88,7 @@ export const transfer = (groupId: Id, uid: Id) => ajax({
   needToken: true,
   isDone: async () => sameId((await getGroupInfo(groupId, true)).data?.uid, uid),
 })
-const createLeaveRequest = (url: string) => (groupId: Id) => clearAttemptsAfterDeletion('group', ajax({ url: url + groupId, method: 'DELETE', isJson: true, needToken: true, isDone: () => checkRecordMissing(getGroupInfo(groupId, true)) }))
+const createLeaveRequest = (url: string) => (groupId: Id) => forgetAttemptsAfterDeletion('group', ajax({ url: url + groupId, method: 'DELETE', isJson: true, needToken: true, isDone: () => checkRecordMissing(getGroupInfo(groupId, true)) }))
 export const quitGroup = createLeaveRequest('/group/member/quit/')
 export const disbandGroup = createLeaveRequest('/group/')
 

@@ -5,7 +5,7 @@ import { list } from '@/common/schema'
 import { useUser } from '@/store/user'
 import { bannedUser, foreshowPage, imRoomForeshow, LIVE_CHANGE, liveAccount, liveBill, liveRoomData } from '@/wire/liveHall'
 import { ajax } from './client'
-import { clearSettledAttempts, findRecordCreatedBy, matchesSentText } from './writes/pendingWrites'
+import { findCreatedRecordIn, forgetAttempts, matchesSentText } from './writes/pendingWrites'
 
 const get = <Of extends Schema>(url: string, reads: Of, params: Record<string, unknown> = {}, quiet = false) =>
   ajax({ url, params, reads, needToken: true, quiet })
@@ -16,7 +16,7 @@ export async function getScheduledBroadcastsOf(userId: Id, quiet = false) {
   // The user now sees in their own list whether earlier attempts to schedule a broadcast have succeeded. Quiet requests
   // run in the background and show nothing.
   if (!quiet && sameId(userId, useUser().user?.id))
-    clearSettledAttempts('foreshow')
+    forgetAttempts('foreshow')
   return broadcasts
 }
 /** Fetches an anchor's next scheduled broadcast, if any. */
@@ -67,7 +67,7 @@ export const imGfWithdraw = (withdrawAmount: number, payPassword: string) =>
     mark: String(withdrawAmount),
     async findExisting(earlier) {
       const months = (await imAccountLogList({ changeType: LIVE_CHANGE.withdrawal, currentPage: 1 })).data.content
-      return findRecordCreatedBy(months.flatMap(month => month.imUserAccountLogList).map(({ changeGf, createTime }) => ({ text: String(Number(changeGf)), createTime })), earlier)
+      return findCreatedRecordIn(months.flatMap(month => month.imUserAccountLogList).map(({ changeGf, createTime }) => ({ text: String(Number(changeGf)), createTime })), earlier)
     },
   }, isJson: true, needToken: true, mayBeEmpty: true })
 

@@ -3,7 +3,7 @@ import type { MeetingInvitation, MeetingSchedule } from '@/wire/livekit'
 import { key, text } from '@/common/schema'
 import { meetingRoomInfo } from '@/wire/livekit'
 import { ajax } from './client'
-import { confirmIfContentChanged } from './writes/pendingWrites'
+import { questionIfContentChanged } from './writes/pendingWrites'
 
 const MEETING = '/livekit/meeting'
 /**
@@ -15,7 +15,7 @@ const post = (path: string, data: object = {}, params?: Record<string, unknown>,
 
 /** Creates an instant meeting, or a scheduled one with `booking`, and returns its number. */
 export const createMeet = (booking?: MeetingSchedule) =>
-  ajax({ reads: text, url: `${MEETING}/create`, method: 'POST', data: booking ?? {}, isJson: true, needToken: true, mayBeEmpty: true, makes: booking && { what: 'booked meeting', findExisting: confirmIfContentChanged } })
+  ajax({ reads: text, url: `${MEETING}/create`, method: 'POST', data: booking ?? {}, isJson: true, needToken: true, mayBeEmpty: true, makes: booking && { what: 'booked meeting', findExisting: questionIfContentChanged } })
 export const getRoomInfo = (roomTag: string, quiet = false) => ajax({ reads: meetingRoomInfo, url: `${MEETING}/room`, params: { roomTag }, needToken: true, quiet })
 /** Fetches the token with which the media client joins the meeting. */
 export const getRoomToken = (roomTag: string, callerRetries = false) => ajax({ reads: key, url: `${MEETING}/token`, params: { roomTag }, needToken: true, callerRetries })

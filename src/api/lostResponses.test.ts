@@ -4,7 +4,7 @@ import type { TrainOrder } from '@/wire/trains'
 import { afterAll, beforeAll, expect, it, vi } from 'vitest'
 import { formatChinaDate } from '@/common/time/china'
 import { DAY_MS } from '@/common/time/time'
-import { Device, startServerForApps } from '@/messaging/testing'
+import { Device, startServerForTestedApps } from '@/messaging/testing'
 import { POST_VISIBILITY } from '@/wire/dynamics'
 import { REQUEST_PENDING } from '@/wire/friend'
 import { COMMENT, MOMENT_TYPE, VISIBLE_TO_FRIENDS } from '@/wire/moment'
@@ -16,7 +16,7 @@ import { meetings as bookedMeetings } from '../../server/world/meetings'
 import { afterSalesOf } from '../../server/world/shop/orders'
 
 let server: TestServer
-beforeAll(async () => server = await startServerForApps())
+beforeAll(async () => server = await startServerForTestedApps())
 afterAll(() => server.close())
 
 /** Creates a user with a friend, a post, a moment and a group, and the API signed in as that user. */
@@ -282,9 +282,9 @@ it.each([
   await lose('/imUserGiftInfo/userRecharge', () => recharge('2'))
   await answer(recharge('10'), false)
   expect((await purse()).diamonds).toBe(diamonds + 700)
-  const { buyDiamonds, sendGiftAndUpdateBalance } = await import('@/features/live/gifts')
+  const { buyDiamondsWithPoints, sendGiftAndUpdateBalance } = await import('@/features/live/gifts')
   const { userGradeIntegral } = await import('./live')
-  const more = async () => buyDiamonds({ gfPrice: '2', gfPricePay: await priceOf('2'), payPassword: get_encryption(PAY_PASSWORD) })
+  const more = async () => buyDiamondsWithPoints({ gfPrice: '2', gfPricePay: await priceOf('2'), payPassword: get_encryption(PAY_PASSWORD) })
   await lose('/imUserGiftInfo/userRecharge', more)
   await sendGiftAndUpdateBalance(0, async () => (await userGradeIntegral()).data)
   await more()
@@ -353,7 +353,7 @@ it('changes a ticket to one of the same price, even when the response gets lost'
 it('works with servers that can\'t report the state of payments and red packets', async () => {
   const { phone, device, lose, purse } = await pair(13700007051, true)
   const app = await device.start()
-  const [{ fetchPaymentState }, { sendRedPacket }, { createGroup }, { get_encryption }] = [await import('@/features/payment/pendingOrders'), await import('./redPacket'), await import('./group'), await import('@/common/account/encryption')]
+  const [{ fetchPaymentState }, { sendRedPacket }, { createGroup }, { get_encryption }] = [await import('@/features/payment/pendingPayments'), await import('./redPacket'), await import('./group'), await import('@/common/account/encryption')]
   const { data: businessId } = await createGroup('散步', [2, 3])
   const send = () => sendRedPacket({ type: 0, packetNum: '1', gfPrice: '10', gfPricePay: '10.10', businessId, remark: '早', payPassword: get_encryption(PAY_PASSWORD) })
   const known = fetch

@@ -13,7 +13,7 @@ const request = async <Of extends Schema>(url: string, reads: Of, params: Record
  */
 export const getPlacesAround = (location: string, page: number) => request('/map/around', list(place), { location, page })
 export const getPlaceSuggestions = (keywords: string) => request('/map/tips', list(placeTip), { keywords })
-export const getPlaceAddress = (location: string) => request('/map/address', placeAddress, { location })
+export const getAddressAt = (location: string) => request('/map/address', placeAddress, { location })
 
 /** Fetches the points of a route as "longitude,latitude", separated by semicolons. */
 export const getRoutePoints = (origin: string, destination: string) => request('/map/road', longText, { origin, destination })

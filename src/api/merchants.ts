@@ -5,7 +5,7 @@ import { list } from '@/common/schema'
 import { useUser } from '@/store/user'
 import { banner, evaluatePage, STORE_STATE, storeApplication, storeCode, storeMap, storePage, storeRecord, storeType } from '@/wire/merchants'
 import { ajax } from './client'
-import { findRecordCreatedBy, FIRST_APPLICATION_KEPT, matchesSentText, MAYBE_DONE_QUESTION } from './writes/pendingWrites'
+import { findCreatedRecordIn, FIRST_APPLICATION_KEPT, matchesSentText, MAYBE_DONE_QUESTION } from './writes/pendingWrites'
 
 const get = { method: 'GET', needToken: true } as const
 const post = { method: 'POST', isJson: true, needToken: true } as const
@@ -63,7 +63,7 @@ export const storeEvaluateList = (storeId: number | string, currentPage: number)
 async function findOwnReview({ storeId, anonymity }: NewEvaluate, earlier: EarlierAttempt) {
   const { content } = (await storeEvaluateList(storeId, 0)).data
   const ownReviews = content.filter(one => one.anonymity ? anonymity : one.userName === useUser().user?.name)
-  const existingReview = findRecordCreatedBy(ownReviews.map(({ content, createTime, anonymity }) => ({ text: content, createTime, anonymity })), earlier)
+  const existingReview = findCreatedRecordIn(ownReviews.map(({ content, createTime, anonymity }) => ({ text: content, createTime, anonymity })), earlier)
   return existingReview && { question: existingReview.anonymity ? MAYBE_DONE_QUESTION : undefined }
 }
 export const addEvaluate = (review: NewEvaluate) =>

@@ -21,7 +21,7 @@ export const textMessage = (roomId: Id, text: string) =>
  * Sends a command to everybody in the room, such as muting a guest. Unlike a chat message, it may be repeated without
  * harm.
  */
-export const sendCommandToEveryone = (roomId: Id, text: string, quiet: boolean) =>
+export const sendCommandToWholeRoom = (roomId: Id, text: string, quiet: boolean) =>
   ajax({ url: '/roomEngine/text', method: 'POST', data: { roomId, text }, isJson: true, needToken: true, quiet, reads: sentText })
 
 export const mobTakeSeat = (roomId: Id) => postToEngine('seat/apply', { roomId })

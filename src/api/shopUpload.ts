@@ -1,7 +1,7 @@
 import type { UploadKind } from './upload'
 import type { AnyFile, StoredFile } from '@/common/files'
 import type { ShopPicture, ShopUploadType } from '@/wire/upload'
-import { wrapStoredFileUrl } from '@/common/files'
+import { toStoredFile } from '@/common/files'
 import { tryParseJson } from '@/common/json'
 import { siteinfo } from '@/config/siteinfo'
 import { hint_text, withProgressMask } from '@/frame/overlays'
@@ -21,7 +21,7 @@ async function uploadToShop(files: Blob[], type: ShopUploadType, progressBack?: 
   const { code, data } = tryParseJson<{ code?: number, data?: ShopPicture[] }>(text) ?? {}
   if (status !== 200 || code !== 0 || data?.length !== files.length)
     throw new Error(`the shop took no files: ${status} ${code}`)
-  return data.map(({ picUrl }) => wrapStoredFileUrl(picUrl))
+  return data.map(({ picUrl }) => toStoredFile(picUrl))
 }
 
 /**

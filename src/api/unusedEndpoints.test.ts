@@ -1,10 +1,10 @@
 import type { TestServer } from '../../server/testing'
 import { afterAll, beforeAll, expect, it, vi } from 'vitest'
-import { Device, startServerForApps } from '@/messaging/testing'
+import { Device, startServerForTestedApps } from '@/messaging/testing'
 import { SHOP_ORDER_STATUS } from '@/wire/shop'
 
 let server: TestServer
-beforeAll(async () => server = await startServerForApps())
+beforeAll(async () => server = await startServerForTestedApps())
 afterAll(() => server.close())
 
 /** Replaces `XMLHttpRequest`, which Node.js lacks. */

@@ -2,7 +2,7 @@ import type { NewIdea } from '@/wire/userIdea'
 import { list } from '@/common/schema'
 import { FROM_USER, ideaEntry, ideaType } from '@/wire/userIdea'
 import { ajax } from './client'
-import { findRecordCreatedBy } from './writes/pendingWrites'
+import { findCreatedRecordIn } from './writes/pendingWrites'
 
 export const userIdeaTypeList = () => ajax({ reads: list(ideaType), url: '/userIdeaType/list', needToken: true })
 export const userIdeaList = () => ajax({ reads: list(ideaEntry), url: '/userIdea/list', needToken: true })
@@ -10,5 +10,5 @@ const ownIdeas = async () => (await userIdeaList()).data.filter(({ ideaUser }) =
 export const userIdeaInitiateIdea = (idea: NewIdea) => ajax({ url: '/userIdea/initiateIdea', method: 'POST', data: idea, isJson: true, needToken: true, makes: {
   what: 'idea',
   mark: idea.content,
-  findExisting: async earlier => findRecordCreatedBy(await ownIdeas(), earlier) && {},
+  findExisting: async earlier => findCreatedRecordIn(await ownIdeas(), earlier) && {},
 } })

@@ -1,9 +1,9 @@
 import { expect, it } from 'vitest'
-import { get_https_list, getFileType, getImageType, showIconByFileType, wrapLocalFile, wrapStoredFileUrl } from './files'
+import { get_https_list, getFileType, getImageType, showIconByFileType, toFileWithPreview, toStoredFile } from './files'
 
 it('distinguishes picked files from stored ones by their kind, not by their URL', () => {
-  const picked = wrapLocalFile(new Blob(['x']), 'https.png')
-  const stored = wrapStoredFileUrl('/file/album/1.png')
+  const picked = toFileWithPreview(new Blob(['x']), 'https.png')
+  const stored = toStoredFile('/file/album/1.png')
   expect(get_https_list([stored, picked])).toEqual({ img: [picked], http: ['/file/album/1.png'] })
 })
 

@@ -16,12 +16,12 @@ export interface StoredFile {
 export type AnyFile = LocalFile | StoredFile
 
 /** Wraps a picked file with a local URL that displays it. The URL takes up memory until `revokeFileUrls` is called. */
-export function wrapLocalFile(file: Blob, name = file instanceof File ? file.name : ''): LocalFile {
+export function toFileWithPreview(file: Blob, name = file instanceof File ? file.name : ''): LocalFile {
   return { kind: 'local', file, name, url: URL.createObjectURL(file) }
 }
 
 /** Wraps the URL of a file on the server, so that a form can show the file beside newly picked ones. */
-export const wrapStoredFileUrl = (url: string): StoredFile => ({ kind: 'stored', url })
+export const toStoredFile = (url: string): StoredFile => ({ kind: 'stored', url })
 
 /** Revokes the local URLs of picked files that are no longer displayed, which frees their memory. */
 export function revokeFileUrls(files: readonly AnyFile[]): void {

@@ -3,13 +3,13 @@ const MIN_TAP_SIZE = '44px'
 const isTapSize = (size: number) => size >= 88 && size < 104
 
 /** Converts rpx to rem: the phone frame is 750rpx wide, and 100rpx are 1rem. */
-export const toRem = (size: number) => `${+(size / 100).toFixed(4)}rem`
+export const rpxToRem = (size: number) => `${+(size / 100).toFixed(4)}rem`
 
 /**
  * Converts a width or height in rpx to rem. A size from 88 to 103rpx is taken for that of a button, and never gets
  * smaller than `MIN_TAP_SIZE`.
  */
-export const toCssSize = (size: number) => isTapSize(size) ? `max(${MIN_TAP_SIZE}, ${toRem(size)})` : toRem(size)
+export const rpxToCssSize = (size: number) => isTapSize(size) ? `max(${MIN_TAP_SIZE}, ${rpxToRem(size)})` : rpxToRem(size)
 
 /** CSS sizes that were already converted. They are kept because every row of a list converts the same ones. */
 const cache = new Map<string, string>()
@@ -22,5 +22,5 @@ export function convertRpxInCss(size: string): string {
 }
 
 function convertSizes(size: string): string {
-  return size.replace(/(-?(?:\d+(?:\.\d+)?|\.\d+))(rpx|vw)/g, (_, value, unit) => toCssSize(unit === 'vw' ? value * 7.5 : Number(value)))
+  return size.replace(/(-?(?:\d+(?:\.\d+)?|\.\d+))(rpx|vw)/g, (_, value, unit) => rpxToCssSize(unit === 'vw' ? value * 7.5 : Number(value)))
 }

@@ -73,7 +73,7 @@ export const amountOrZero = createSchema(value => toAmount(value ?? 0))
 export const oneOf = <const T extends string | number>(values: readonly T[], defaultValue: NoInfer<T>): Schema<T> =>
   withDefault(createSchema<T>(value => values.find(one => String(one) === String(value))), defaultValue)
 
-export const tryParse = <Of extends Schema>({ parse }: Of, value: unknown): Infer<Of> | undefined => parse(value) as Infer<Of> | undefined
+export const parseWithSchema = <Of extends Schema>({ parse }: Of, value: unknown): Infer<Of> | undefined => parse(value) as Infer<Of> | undefined
 
 type Optional<T> = Schema<T> & { isOptional: true }
 /** Makes a field optional: a record without it, or with null or an invalid value, stays valid. */
@@ -130,7 +130,7 @@ export const union = <Of extends Schema>(schemas: Of[]): Schema<Infer<Of>> => cr
 export const anyRecord = createSchema(value => value !== null && typeof value === 'object' && !Array.isArray(value) ? value as Record<string, unknown> : undefined)
 
 /** A JSON text whose content is parsed by the given schema */
-export const jsonText = <Of extends Schema>(schema: Of): Schema<Infer<Of>> => createSchema(value => value === undefined ? undefined : tryParse(schema, tryParseJson(value)))
+export const jsonText = <Of extends Schema>(schema: Of): Schema<Infer<Of>> => createSchema(value => value === undefined ? undefined : parseWithSchema(schema, tryParseJson(value)))
 
 /** Maximum length of JSON from users; parsing a longer text would block the page. */
 const MAX_JSON_LENGTH = 1_000_000
@@ -149,9 +149,9 @@ type FieldKinds = typeof FIELD_KINDS
  * Parses the content of a message, or other JSON that users wrote, and returns only the given fields. A field whose
  * value has the wrong kind is undefined. Returns undefined if the text isn't JSON.
  */
-export function parseFieldsFromJson<Of extends Record<string, keyof FieldKinds>>(content: unknown, fields: Of): { [Name in keyof Of]?: ReturnType<FieldKinds[Of[Name]]> } | undefined {
+export function pickFieldsFromJson<Of extends Record<string, keyof FieldKinds>>(content: unknown, fields: Of): { [Name in keyof Of]?: ReturnType<FieldKinds[Of[Name]]> } | undefined {
   if (typeof content === 'string' && content.length > MAX_JSON_LENGTH)
     return undefined
   const parsedContent = tryParseJson<Record<string, unknown>>(content)
-  return parsedContent && Object.fromEntries(Object.entries(fields).map(([field, kind]) => [field, FIELD_KINDS[kind](parsedContent[field])])) as ReturnType<typeof parseFieldsFromJson<Of>>
+  return parsedContent && Object.fromEntries(Object.entries(fields).map(([field, kind]) => [field, FIELD_KINDS[kind](parsedContent[field])])) as ReturnType<typeof pickFieldsFromJson<Of>>
 }

@@ -6,7 +6,7 @@ import { database, terminate } from '@/db/currentDatabase'
 import { insert } from '@/db/queries'
 import { pageKey } from '@/frame/page'
 import { back, navigate, pages } from '@/frame/stack/stack'
-import { useLiveQuery, watchQuery } from './liveQuery'
+import { startLiveQuery, useLiveQuery } from './liveQuery'
 import { findGroups } from './people/groups'
 import { signInForTest } from './testAccount'
 
@@ -42,7 +42,7 @@ it('updates when the table is written', async () => {
 it('merges frequent changes into a few reads, including the last', async () => {
   let running = 0
   const seen: number[] = []
-  scope.run(() => watchQuery(['Groups'], async () => {
+  scope.run(() => startLiveQuery(['Groups'], async () => {
     expect(++running).toBe(1)
     const groups = await findGroups()
     await wait(30)

@@ -3,7 +3,7 @@ import type { Database } from '@/db/database'
 import type { TableName } from '@/db/initTable'
 import { computed, getCurrentScope, onScopeDispose, shallowRef, watch } from 'vue'
 import { currentDatabase, hasFailedToOpen } from '@/db/currentDatabase'
-import { onTablesChanged } from '@/db/tableChanges'
+import { onAnyTableChanged } from '@/db/tableChanges'
 import { usePage } from '@/frame/page'
 import { mergeQueuedRuns } from './mergeQueuedRuns'
 import { includesContactTables, missingContacts } from './missingContacts'
@@ -34,7 +34,7 @@ const isEmpty = (data: unknown) => data === undefined || data === null || (Array
  * Runs a query and repeats it whenever one of the tables changes, at most once per `interval`. Returns the latest
  * result as a ref. Stops with the calling component. Used for badges and stores; pages use `useLiveQuery`.
  */
-export function watchQuery<T>(tables: readonly TableName[], read: Query<T>, interval = () => FRAME_MS): LiveQuery<T> {
+export function startLiveQuery<T>(tables: readonly TableName[], read: Query<T>, interval = () => FRAME_MS): LiveQuery<T> {
   const data = shallowRef<T>()
   const state = shallowRef<'loading' | 'failed' | 'read'>('loading')
   let startedAt = 0
@@ -71,7 +71,7 @@ export function watchQuery<T>(tables: readonly TableName[], read: Query<T>, inte
       reload()
   }
 
-  const stopListening = onTablesChanged((written) => {
+  const stopListening = onAnyTableChanged((written) => {
     if (!tables.some(table => written.has(table)))
       return
     changed = true
@@ -123,7 +123,7 @@ export function watchQuery<T>(tables: readonly TableName[], read: Query<T>, inte
  */
 export function useLiveQuery<T>(tables: readonly TableName[], read: Query<T>): LiveQuery<T> {
   const page = usePage()
-  const query = watchQuery(tables, read, () => page.isVisible() ? FRAME_MS : HIDDEN_INTERVAL_MS)
+  const query = startLiveQuery(tables, read, () => page.isVisible() ? FRAME_MS : HIDDEN_INTERVAL_MS)
   watch(page.isVisible, isVisible => isVisible && query.flush(), { flush: 'sync' })
   return query
 }

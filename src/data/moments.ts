@@ -75,7 +75,7 @@ export async function findMoment(id: Id, db = database()): Promise<StoredMoment 
   return moment && (await withComments([moment], db))[0]
 }
 
-export const findComment = (id: Id, db = database()): Promise<CommentRow | undefined> => selectFirst(CommentTable, { id }, db)
+export const findMomentComment = (id: Id, db = database()): Promise<CommentRow | undefined> => selectFirst(CommentTable, { id }, db)
 
 /** Converts a moment to a row. Its location is stored in `metadata`, because the table has no columns for it. */
 function toMomentRow({ commentList: _, lng, lat, address, addressName, ...moment }: MomentPost): RowInput<typeof MomentTable> {
@@ -147,7 +147,7 @@ export async function deleteMoment(id: Id, db = database()): Promise<void> {
  * Deletes the moments and comments of an author whom the user has blocked, or who has blocked the user, and removes the
  * author's posts from open lists.
  */
-export async function deleteUserMomentsAndComments(uid: Id, db = database()): Promise<void> {
+export async function deleteMomentsAfterBlocking(uid: Id, db = database()): Promise<void> {
   await db.transaction(async (tx) => {
     await remove(MomentTable, { uid }, tx)
     await remove(CommentTable, { uid }, tx)

@@ -1,6 +1,6 @@
 import { useUser } from '@/store/user'
 import { handleTabBarBadge } from './chats/badges'
-import { watchQuery } from './liveQuery'
+import { startLiveQuery } from './liveQuery'
 import { findApply } from './people/friendRequests'
 import { loadContactNamesIntoStore } from './people/users'
 
@@ -9,7 +9,7 @@ const BADGE_DELAY_MS = 200
 
 /** Keeps the badges, contact names and friend requests in the stores up to date with the database. */
 export function syncStoresWithDatabase(): void {
-  watchQuery(['Replys', 'News'], handleTabBarBadge, () => BADGE_DELAY_MS)
-  watchQuery(['Users'], loadContactNamesIntoStore)
-  watchQuery(['News'], async db => useUser().applyFriend = await findApply(undefined, db))
+  startLiveQuery(['Replys', 'News'], handleTabBarBadge, () => BADGE_DELAY_MS)
+  startLiveQuery(['Users'], loadContactNamesIntoStore)
+  startLiveQuery(['News'], async db => useUser().applyFriend = await findApply(undefined, db))
 }

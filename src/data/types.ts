@@ -5,7 +5,7 @@ import type * as messages from '@/db/messageTables'
 export type ChatKind = 'chat' | 'group' | 'system' | 'service' | 'interaction' | 'official'
 
 /** Identifies a chat. The id alone isn't enough, because a user and a group may have the same one. */
-export interface ChatKey {
+export interface ChatReference {
   type: ChatKind
   id: number
 }

@@ -1,7 +1,7 @@
 import type { Database, Driver, SqlValue, Statement, WriteResult } from './database'
 import { shallowRef } from 'vue'
 import { createQueue } from '@/common/flow/createQueue'
-import { DatabaseClosed, DatabaseDamaged, toDatabaseError } from './database'
+import { convertFullOrDamagedError, DatabaseClosed, DatabaseDamaged } from './database'
 import { changedTablesOf, changedTablesOfBatch, notifyTablesChanged } from './tableChanges'
 
 /** The id of the user whose open database turned out to be damaged */
@@ -46,7 +46,7 @@ export function createDatabaseFromDriver(userId: number, driver: Driver): Databa
   const run = <T>(work: () => Promise<T>, schedule = atOnce): Promise<T> => closed
     ? Promise.reject(new DatabaseClosed())
     : schedule(work).catch((error) => {
-        const databaseError = toDatabaseError(error)
+        const databaseError = convertFullOrDamagedError(error)
         if (databaseError instanceof DatabaseDamaged)
           damagedDatabaseOf.value = userId
         throw databaseError

@@ -1,10 +1,10 @@
 import type { Database, OpenDatabase } from './database'
 import { shallowRef } from 'vue'
 import { createQueue } from '@/common/flow/createQueue'
-import { waitForScriptOrReload } from '@/platform/missingScripts'
+import { awaitScriptOrPageReload } from '@/platform/missingScripts'
 import { isNativeApp } from '@/platform/platform'
-import { DatabaseClosed, toDatabaseError } from './database'
-import { getDatabaseRecoveryState, openOrRepair } from './upkeep/openOrRepair'
+import { convertFullOrDamagedError, DatabaseClosed } from './database'
+import { getDamagedFilesRecord, openOrRepair } from './upkeep/openOrRepair'
 
 /** The signed-in user's database; undefined until it is open */
 export const currentDatabase = shallowRef<Database>()
@@ -13,7 +13,7 @@ export const hasFailedToOpen = shallowRef(false)
 /** Opens, closes and deletes databases one after the other, so that quick account changes are safe. */
 const enqueue = createQueue()
 
-const loadDriver = () => isNativeApp ? import('./drivers/phone') : waitForScriptOrReload(import('./drivers/browser'))
+const loadDriver = () => isNativeApp ? import('./drivers/phone') : awaitScriptOrPageReload(import('./drivers/browser'))
 const openWithDriver: OpenDatabase = async (...file) => (await loadDriver()).openDatabaseFile(...file)
 
 async function closeCurrent(): Promise<void> {
@@ -38,7 +38,7 @@ export function initDb(userId: number, open = openWithDriver): Promise<Database>
     }
     catch (error) {
       hasFailedToOpen.value = true
-      throw toDatabaseError(error)
+      throw convertFullOrDamagedError(error)
     }
   })
 }
@@ -54,7 +54,7 @@ export function deleteUserDatabaseFiles(userId: number): Promise<void> {
     if (currentDatabase.value?.userId === userId)
       await closeCurrent()
     const { deleteDatabaseFile } = await loadDriver()
-    const deletions = Array.from({ length: getDatabaseRecoveryState(userId).aside + 1 }, (_, aside) => deleteDatabaseFile(userId, aside))
+    const deletions = Array.from({ length: getDamagedFilesRecord(userId).aside + 1 }, (_, aside) => deleteDatabaseFile(userId, aside))
     await Promise.all(deletions)
   })
 }

@@ -58,7 +58,7 @@ export class EngineMissing extends Error {
 }
 
 /** Converts an error to `DatabaseFull` or `DatabaseDamaged` if its message says so. Returns other errors unchanged. */
-export function toDatabaseError(error: unknown): unknown {
+export function convertFullOrDamagedError(error: unknown): unknown {
   const text = String(error)
   if (error instanceof DatabaseFull || error instanceof DatabaseDamaged)
     return error

@@ -41,7 +41,7 @@ export async function insert<Table extends TableDefinition>(table: Table, rows: 
 }
 
 /** Inserts rows unless their key exists already. Returns the id of the last new one. */
-export async function insertIfNew<Table extends TableDefinition>(table: Table, rows: RowInput<Table>[], db = database()): Promise<number | null> {
+export async function insertMissingRows<Table extends TableDefinition>(table: Table, rows: RowInput<Table>[], db = database()): Promise<number | null> {
   if (!rows.length)
     return null
   const { changes, lastId } = await db.batch([createInsert(table, rows, 'IGNORE')])

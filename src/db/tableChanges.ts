@@ -22,7 +22,7 @@ type Listener = (tables: ReadonlySet<string>) => void
 const listeners = new Set<Listener>()
 
 /** Calls the listener with the changed tables after each commit. Returns a function that removes it. */
-export function onTablesChanged(listener: Listener): () => void {
+export function onAnyTableChanged(listener: Listener): () => void {
   listeners.add(listener)
   return () => void listeners.delete(listener)
 }

@@ -1,11 +1,11 @@
 import type { TestServer } from '../../server/testing'
 import { afterAll, beforeAll, expect, it, vi } from 'vitest'
-import { Device, startServerForApps } from '@/messaging/testing'
+import { Device, startServerForTestedApps } from '@/messaging/testing'
 import { POST_VISIBILITY } from '@/wire/dynamics'
 import { VISIBLE_TO_FRIENDS } from '@/wire/moment'
 
 let server: TestServer
-beforeAll(async () => server = await startServerForApps())
+beforeAll(async () => server = await startServerForTestedApps())
 afterAll(() => server.close())
 
 const STORE = 2
@@ -38,7 +38,7 @@ async function writer(number: number) {
     'a moment': ['/moment', moment, async () => texts(await read('/moment/list/me/0'))],
     'a comment on a moment': ['/comment', text => sendMomentComment(mine, text), async () => texts((await read(`/moment/${mine}`)).commentList).toReversed()],
     'a post': ['/momentNew/publishDynamic', post, async () => texts((await read('/momentNew/meList?currentPage=1')).content)],
-    'a comment on a post': ['/momentCommentNew/publishComment', content => dynamics.publishPostComment({ momentId: posted, parentId: '', content, type: 0, recoverUid: '', commentId: '' }), async () => texts((await read(`/momentCommentNew/commentList?momentId=${posted}&currentPage=1`)).content)],
+    'a comment on a post': ['/momentCommentNew/publishComment', content => dynamics.publishCommentAndUpdateCount({ momentId: posted, parentId: '', content, type: 0, recoverUid: '', commentId: '' }), async () => texts((await read(`/momentCommentNew/commentList?momentId=${posted}&currentPage=1`)).content)],
     'a review of a merchant': ['/storeEvaluate/addEvaluate', content => publishMerchantReview({ storeId: STORE, title: '', content, score: '5.0', contentFile: [], anonymity: 0 }), async () => texts((await read(`/storeEvaluate/list?storeId=${STORE}&currentPage=0`)).content)],
   }
   return { phone, forms, dialogs }

@@ -11,7 +11,7 @@ import { onDevPanelMessage } from '@/platform/devPanel'
 import { sessionState } from '@/session/sessionState'
 import { getItem } from '@/store/cache'
 import { useUser } from '@/store/user'
-import { startCheckingPendingOrders } from './payment/pendingOrders'
+import { startCheckingPendingPayments } from './payment/pendingPayments'
 import { startMessageIndexing } from './search/updateSearchIndex'
 
 /**
@@ -39,7 +39,7 @@ if (callPlugin)
 watch(() => sessionState.phase, (phase) => {
   const { user } = useUser()
   if (phase === 'ready' && user && getItem(`${user.id}_CALL_NOTES`)?.length)
-    eventQueue(async () => (await import('./calls/callRecords')).flushPendingCallRecords()).catch(error => console.error('calls', error))
+    eventQueue(async () => (await import('./calls/callRecords')).savePendingCallRecords()).catch(error => console.error('calls', error))
 }, { immediate: true })
 
 onAppEvent('avatarChanged', async uid => (await import('./groups/groupPicture')).redrawGroupPicturesOfMember(uid).catch(error => console.debug('group pictures', error)))
@@ -50,7 +50,7 @@ watch(() => sessionState.phase === 'ready' && !missingContacts.value, ready => r
 onAppEvent('channelConnected', () => sessionState.phase === 'ready' && !missingContacts.value && restoreMessages())
 
 startMessageIndexing()
-startCheckingPendingOrders()
+startCheckingPendingPayments()
 onDevPanelMessage('goods', async ({ context }) => (await import('./chats/goodsChat')).openGoodsChat(context as GoodsContext))
 
 /** Posts red packets that were paid for but not sent to their groups before the app was closed. */
@@ -63,8 +63,8 @@ onAppEvent('networkBack', postRedPackets)
  * receipts that failed.
  */
 onAppEvent('channelConnected', async () => {
-  const [{ markDeliveredMessages }, { retryReadReceipts }] = await Promise.all([import('./chats/findSentMessageOnServer'), import('./chats/receipts')])
-  markDeliveredMessages().catch(error => console.debug('messages', error))
+  const [{ checkUnconfirmedMessages }, { retryReadReceipts }] = await Promise.all([import('./chats/findSentMessageOnServer'), import('./chats/receipts')])
+  checkUnconfirmedMessages().catch(error => console.debug('messages', error))
   retryReadReceipts()
 })
 
@@ -75,4 +75,4 @@ const CLEAN_UP_DELAY_MS = 60_000
 setTimeout(async () => (await import('./chats/uploads')).deleteUnusedOutgoingFiles().catch(error => console.debug('files', error)), CLEAN_UP_DELAY_MS)
 
 const REMINDERS_DELAY_MS = 5000
-setTimeout(async () => (await import('./scheduledBroadcasts/updateAllReminders')).updateAllReminders(), REMINDERS_DELAY_MS)
+setTimeout(async () => (await import('./scheduledBroadcasts/updateAllExistingReminders')).updateAllExistingReminders(), REMINDERS_DELAY_MS)

@@ -3,7 +3,7 @@ import { createApp, effectScope } from 'vue'
 import { guardUnsavedInput } from './fields/unsavedInput'
 import { dialogs } from './overlays'
 import { pageKey, usePage } from './page'
-import { back, navigate, openInitialPages, pages, runBackGuards, setNavigationGuard, topPage } from './stack/stack'
+import { back, backGuardsAllowClosing, navigate, openInitialPages, pages, setNavigationGuard, topPage } from './stack/stack'
 
 const BELOW = 'pages/dialog/index'
 const PAGE = 'pages/member/emoticons'
@@ -17,7 +17,7 @@ beforeEach(() => {
 })
 
 /** Runs a composable as if in the setup of the top page. */
-function inPage<T>(setup: () => T): T {
+function withBrowserModule<T>(setup: () => T): T {
   const app = createApp({})
   app.provide(pageKey, topPage()!)
   return app.runWithContext(() => effectScope().run(setup)!)
@@ -26,7 +26,7 @@ function inPage<T>(setup: () => T): T {
 const later = () => new Promise(resolve => setTimeout(resolve))
 
 it('closes a covered page when it would be shown again, never the one below it', async () => {
-  const page = inPage(usePage)
+  const page = withBrowserModule(usePage)
   navigate('navigateTo', '/pages/rtc/invite')
   page.close()
   page.close()
@@ -38,11 +38,11 @@ it('closes a covered page when it would be shown again, never the one below it',
 })
 
 it('doesn\'t ask about input that was submitted while the question was open', async () => {
-  const letGo = inPage(() => guardUnsavedInput(() => true))
-  expect(runBackGuards()).toBe(false)
+  const letGo = withBrowserModule(() => guardUnsavedInput(() => true))
+  expect(backGuardsAllowClosing()).toBe(false)
   expect(dialogs).toHaveLength(1)
   letGo()
   await later()
   expect(dialogs).toHaveLength(0)
-  expect(runBackGuards()).toBe(true)
+  expect(backGuardsAllowClosing()).toBe(true)
 })

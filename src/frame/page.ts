@@ -2,7 +2,7 @@ import type { InjectionKey, Ref } from 'vue'
 import type { BackGuard, Hook, OpenPage } from './stack/stack'
 import type { Query } from './stack/urls'
 import { inject, onScopeDispose } from 'vue'
-import { back, isAppInFront, isPageVisible, runBackGuards, runPageHook, topPage } from './stack/stack'
+import { back, backGuardsAllowClosing, isAppInFront, isPageVisible, runPageHook, topPage } from './stack/stack'
 import { waitUntilOnTop as waitUntilPageOnTop } from './stillOnPageCheck'
 
 export const pageKey: InjectionKey<OpenPage> = Symbol('page')
@@ -93,7 +93,7 @@ export function usePage<Handover = unknown, Answer = unknown>() {
     close: () => void close(),
     /** Does the same as the back key: closes an open menu of the page, asks about unsaved input, or closes the page. */
     goBack() {
-      if (isTop() && runBackGuards())
+      if (isTop() && backGuardsAllowClosing())
         back()
     },
     /** Returns a result to the page that called `openPageForResult`, and closes this one. */

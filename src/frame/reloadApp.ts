@@ -113,7 +113,7 @@ export function reloadWhenScriptsMissing(): void {
  * Reloads the app because a page's script couldn't be loaded, but asks first if a call or unsaved input would be lost.
  * Returns false if reloading wouldn't help, so that the caller can load the page again.
  */
-export async function reloadAfterPageLoadFailure(): Promise<boolean> {
+export async function reloadAppIfHelpful(): Promise<boolean> {
   const hasNewVersion = await Promise.race([available, new Promise<undefined>(resolve => setTimeout(resolve, TIMEOUT_MS))])
   if (hasNewVersion === undefined)
     return false

@@ -69,7 +69,7 @@ function createNodes(node: Node, screen: DOMRect): SnapshotNode[] {
 }
 
 /** Saves a snapshot of the chat tab for the next start. If the tab is scrolled, removes the saved snapshot instead. */
-export function saveEntryPageSnapshot(owner: number): void {
+export function saveChatTabAsSplash(owner: number): void {
   const page = document.querySelector(`[data-page="${ENTRY_PAGE.slice(1)}"]`)
   const app = document.querySelector('#app')!
   const isScrolled = !page || [...page.querySelectorAll('div')].some(({ scrollTop, scrollLeft }) => scrollTop || scrollLeft)
@@ -96,7 +96,7 @@ const FRAME_TIMEOUT_MS = 100
  * Resolves when the browser has painted the snapshot. Resolves at once if there is none, or if the browser tab is in
  * the background, where nothing is painted.
  */
-export async function waitUntilSnapshotPainted(): Promise<void> {
+export async function waitUntilSplashPainted(): Promise<void> {
   if (document.hidden || !document.querySelector('#app')!.hasChildNodes())
     return
   await new Promise<void>((resolve) => {

@@ -2,14 +2,14 @@ import type { Phone, TestServer } from '../../server/testing'
 import type { App } from './testing'
 import { afterAll, afterEach, beforeAll, expect, it, vi } from 'vitest'
 import { WebSocket } from 'ws'
-import { Device, startServerForApps } from './testing'
+import { Device, startServerForTestedApps } from './testing'
 
 const fetchNow = fetch
 let server: TestServer
 let lastNumber = 13700000000
 
 beforeAll(async () => {
-  server = await startServerForApps()
+  server = await startServerForTestedApps()
 })
 afterEach(() => void vi.stubGlobal('fetch', fetchNow))
 afterAll(() => server.close())
@@ -316,8 +316,8 @@ it('recognises own messages after a restart when packets arrived before the resp
 
   const again = await me.device.start()
   await upToDate(me, again)
-  const { findSentMessageOnServer, markDeliveredMessages } = await import('@/features/chats/findSentMessageOnServer')
-  await markDeliveredMessages()
+  const { findSentMessageOnServer, checkUnconfirmedMessages } = await import('@/features/chats/findSentMessageOnServer')
+  await checkUnconfirmedMessages()
   await again.waitUntilIdle()
   expect(await again.db.all(`SELECT messageId, loading, unread FROM Messages WHERE uuid IN ('到了', '群里到了') ORDER BY id`)).toEqual([
     { messageId: first, loading: 0, unread: 0 },

@@ -6,7 +6,7 @@ import { advanceClock } from '../../server/clock'
 import { findUnconfirmedGroupPackets } from '../../server/messaging/groupPackets'
 import { mailboxesOf, packetsInMailbox } from '../../server/world/mailboxes'
 import { messages, messagesOf } from '../../server/world/messages'
-import { Device, startServerForApps } from './testing'
+import { Device, startServerForTestedApps } from './testing'
 
 const MESSAGES = 500
 const RELOADS = 6
@@ -65,7 +65,7 @@ function badFetch(good: typeof fetch): typeof fetch {
 let server: TestServer
 
 beforeAll(async () => {
-  server = await startServerForApps(BadSocket)
+  server = await startServerForTestedApps(BadSocket)
   vi.stubGlobal('fetch', badFetch(fetch))
 })
 afterAll(() => server.close())

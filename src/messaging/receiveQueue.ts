@@ -2,11 +2,11 @@ import type { SocketPacket } from '@/wire/packet'
 import { serverNow } from '@/common/time/serverTime'
 import { deleteUnconfirmedPackets, filterUnhandledPackets } from '@/data/messages/inbox'
 import { emitAppEvent } from '@/frame/appEvents'
-import { scheduleBacklogRefetch } from './backlog/catchUp'
+import { catchUpAfterPacketFailure } from './backlog/catchUp'
 import { confirmNewPacket } from './connection/packetConfirmation'
 import { needsNotification, showOrRemoveNotification } from './featureHandlers'
 import { findRecalls, isRecall, matchesRecall } from './handling/recalls'
-import { handleNewPackets, persistPackets, usesMessageQueue } from './handling/unhandled'
+import { handlePacketsOrRetryLater, persistPackets, usesMessageQueue } from './handling/unhandled'
 import { eventQueue, hasSessionEnded, messageQueue } from './queues'
 
 /** At most this many packets are saved, confirmed and handled together. */
@@ -36,7 +36,7 @@ export function enqueuePacket(packet: SocketPacket): void {
 function scheduleBatch(queue: ReceiveQueue): void {
   queue.enqueue(() => handleNextBatch(queue)).catch((error) => {
     console.error('channel', error)
-    scheduleBacklogRefetch()
+    catchUpAfterPacketFailure()
   })
 }
 
@@ -58,7 +58,7 @@ async function handleNextBatch(queue: ReceiveQueue): Promise<void> {
   const refused = packets.filter((_, index) => !accepted[index])
   if (refused.length) {
     await deleteUnconfirmedPackets(refused)
-    scheduleBacklogRefetch()
+    catchUpAfterPacketFailure()
   }
   const confirmedPackets = newPackets.filter(packet => !refused.includes(packet))
   // Show no notifications for messages that have been recalled by now.
@@ -67,5 +67,5 @@ async function handleNextBatch(queue: ReceiveQueue): Promise<void> {
   // Events such as the end of a friendship open or close a chat: the messages before them must be stored first.
   if (queue === events)
     await messageQueue(async () => {})
-  await handleNewPackets(confirmedPackets, queue.arrived)
+  await handlePacketsOrRetryLater(confirmedPackets, queue.arrived)
 }

@@ -3,7 +3,7 @@ import { useUser } from '@/store/user'
 import { catchUp } from './backlog/catchUp'
 import * as connection from './connection/connection'
 import { clearConfirmationMarks } from './connection/packetConfirmation'
-import { markCatchingUp, retryUnhandledPackets } from './handling/unhandled'
+import { delayEvents, retryUnhandledPackets } from './handling/unhandled'
 import { hasSessionEnded, startPacketHandling, stopPacketHandling } from './queues'
 import { clearReceiveQueue } from './receiveQueue'
 import { connectSocket } from './socket'
@@ -19,7 +19,7 @@ const ignoreFailure = (error: unknown) => console.debug('catch up', error)
 export function startMessaging(): void {
   startPacketHandling()
   clearConfirmationMarks()
-  markCatchingUp()
+  delayEvents()
   retryUnhandledPackets()
   connectSocket().catch(logError)
 }

@@ -9,7 +9,7 @@ import { createStatementRunner } from '@/db/drivers/sqlite'
 import { startTestServer } from '../../server/testing'
 
 /** Starts a local server and points the tested apps to it. */
-export async function startServerForApps(Socket: typeof WebSocket = WebSocket): Promise<TestServer> {
+export async function startServerForTestedApps(Socket: typeof WebSocket = WebSocket): Promise<TestServer> {
   const server = await startTestServer()
   vi.stubEnv('VITE_BASE_URL', server.origin())
   vi.stubEnv('VITE_IM_HOST', `${server.origin().replace('http', 'ws')}/im`)
@@ -83,10 +83,10 @@ export class Device {
     const { onAppEvent, emitAppEvent } = await import('@/frame/appEvents')
     const { overlays, dialogs } = await import('@/frame/overlays')
     const { waitUntilIdle } = await import('./queues')
-    const { storeAccountDataIfMissing } = await import('@/session/syncAccount')
+    const { fetchAndStoreInitialData } = await import('@/session/syncAccount')
     await initDb(this.user.id, this.openFile((await import('@/db/connection')).createDatabaseFromDriver))
     syncStoresWithDatabase()
-    await vi.waitFor(() => storeAccountDataIfMissing(this.user.id))
+    await vi.waitFor(() => fetchAndStoreInitialData(this.user.id))
     startMessaging()
     catchUp().catch(() => {})
     return {

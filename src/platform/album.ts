@@ -1,5 +1,5 @@
 import { createRandomId } from '@/common/ids'
-import { downloadFile, isProxyPage } from './downloads'
+import { downloadToFileCache, isProxyPage } from './downloads'
 import { getFileCache } from './fileCache'
 import { isNativeApp, platform } from './platform'
 
@@ -44,7 +44,7 @@ const createSaver = (kind: keyof typeof EXTENSIONS) => async (address: string, n
   // the database meanwhile.
   const file = `${createRandomId()}.${/\.(\w{3,4})$/.exec(name)?.[1] ?? EXTENSIONS[kind]}`
   try {
-    await downloadFile(file, address)
+    await downloadToFileCache(file, address)
     await Media[kind]({ path: await files.pathOf(file), albumIdentifier: await getAlbum() })
   }
   finally {

@@ -62,7 +62,7 @@ export async function listenToSystemEvents(listener: SystemEventListener): Promi
  * Runs `work` just before the browser closes or reloads the page. A request can still be sent, but its response won't
  * arrive.
  */
-export const onBeforeUnload = (work: () => void): void => window.addEventListener('pagehide', work)
+export const onAppUnload = (work: () => void): void => window.addEventListener('pagehide', work)
 
 /** Sends the app to the background, as the phone's home key does. */
 export async function minimizeApp(): Promise<void> {

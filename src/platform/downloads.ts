@@ -45,7 +45,7 @@ export const isProxyPage = ({ ok, headers }: Response, name: string): boolean =>
  * Downloads a file to this device, or the missing rest if an earlier download was interrupted. Rejects unless the file
  * is complete.
  */
-export async function downloadFile(name: string, address: string, { progress, signal }: FileDownloadOptions = {}): Promise<void> {
+export async function downloadToFileCache(name: string, address: string, { progress, signal }: FileDownloadOptions = {}): Promise<void> {
   await currentClearing
   const files = await getFileCache()
   let storedBytes = await files.downloadedSize(name)

@@ -32,7 +32,7 @@ async function ensurePermission(name: 'microphone' | 'camera'): Promise<void> {
  * Opens microphone and camera together, so that the user is asked only once, and returns their tracks. Rejects if
  * either isn't available.
  */
-export async function captureMediaTracks({ sound, picture }: CaptureOptions): Promise<MediaStreamTrack[]> {
+export async function captureMicrophoneAndCamera({ sound, picture }: CaptureOptions): Promise<MediaStreamTrack[]> {
   if (sound)
     await ensurePermission('microphone')
   if (picture)

@@ -108,7 +108,7 @@ export function onMissingScript(listener: typeof notifyListener): void {
  * Waits for an imported script that the app can't work without. If the script couldn't be loaded, the promise stays
  * pending, because the page will be reloaded.
  */
-export const waitForScriptOrReload = <Module>(script: Promise<Module>): Promise<Module> => script.catch((error) => {
+export const awaitScriptOrPageReload = <Module>(script: Promise<Module>): Promise<Module> => script.catch((error) => {
   if (!isNativeApp && NOT_LOADED.test(String(error)))
     return never<Module>()
   throw error

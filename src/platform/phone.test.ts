@@ -121,7 +121,7 @@ describe('storage of an iPhone', () => {
   async function open(phone: ReturnType<typeof iPhone>) {
     startApp('ios', phone.plugins)
     const storage = await import('./storage')
-    await storage.openStorage()
+    await storage.loadStoredValues()
     return storage
   }
 
@@ -164,7 +164,7 @@ describe('album', () => {
         savePhoto: save,
         saveVideo: save,
       } },
-      './downloads': { downloadFile: async (name: string, address: string) => {
+      './downloads': { downloadToFileCache: async (name: string, address: string) => {
         if (address.includes('gone'))
           throw new Error('404')
         files.add(`file:///data/${name}`)

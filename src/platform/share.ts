@@ -10,7 +10,7 @@ export interface SharedLink {
 export const canShare = (): boolean => isNativeApp || 'share' in navigator
 
 /** Opens the system's share dialog. Returns false if the user cancels or sharing fails. */
-export async function shareLink(link: SharedLink): Promise<boolean> {
+export async function openSystemShareDialog(link: SharedLink): Promise<boolean> {
   try {
     if (isNativeApp)
       await (await import('@capacitor/share')).Share.share(link)

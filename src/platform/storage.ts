@@ -68,7 +68,7 @@ async function openPhoneStorage(): Promise<PersistentStorage> {
 }
 
 /** Loads all stored values on phones. Must finish before the first value is read. */
-export async function openStorage(): Promise<void> {
+export async function loadStoredValues(): Promise<void> {
   if (!isNativeApp || memory)
     return
   persistent = await openPhoneStorage()

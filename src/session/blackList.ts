@@ -3,15 +3,15 @@ import type { UserRecord } from '@/wire/account'
 import { shallowRef } from 'vue'
 import { addBlackList, getBlackList as askServer, deleteBlackList } from '@/api/friend'
 import { sameId } from '@/common/ids'
-import { deleteUserMomentsAndComments } from '@/data/moments'
-import { getItemOwnedBy, setItemOwnedBy } from '@/store/cache'
+import { deleteMomentsAfterBlocking } from '@/data/moments'
+import { getItemOwnedBy, setItemWithOwner } from '@/store/cache'
 import { useUser } from '@/store/user'
 
 /** Increases when a list of blocked users is saved, so that computed values with `isBlockedByMe` are updated */
 const changeCount = shallowRef(0)
 
 function saveList(key: 'blacklist' | 'blacklistedList', owner: number, ids: number[]): void {
-  setItemOwnedBy(key, owner, ids)
+  setItemWithOwner(key, owner, ids)
   changeCount.value++
 }
 
@@ -56,5 +56,5 @@ export async function blockOrUnblockUser(id: Id, blocked: boolean): Promise<void
   const others = blockedUsersOf(me).filter(blockedId => !sameId(blockedId, id))
   saveList('blacklist', me, blocked ? [...others, Number(id)] : others)
   if (blocked)
-    await deleteUserMomentsAndComments(id)
+    await deleteMomentsAfterBlocking(id)
 }

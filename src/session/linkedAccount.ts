@@ -8,7 +8,7 @@ import { get_kvt_user } from './records'
  * Returns whether the user has linked a Quorvel account, which points, gifts and charity need. Otherwise opens the page
  * for linking one.
  */
-export async function ensureLinkedAccount(): Promise<boolean> {
+export async function ensureQuorvelAccountLinked(): Promise<boolean> {
   if (useRoot().kvt_user.kvtUsername)
     return true
   const canContinue = createStillOnPageCheck()
@@ -28,4 +28,4 @@ export async function ensureLinkedAccount(): Promise<boolean> {
   }
 }
 
-export const wrapWithLinkedAccountCheck = (open: () => unknown) => async () => await ensureLinkedAccount() && open()
+export const wrapWithQuorvelAccountCheck = (open: () => unknown) => async () => await ensureQuorvelAccountLinked() && open()

@@ -1,9 +1,9 @@
 import type { CurrentUser, KvtUser, KvtVipUser } from '@/wire/user'
 import { generateKvt } from '@/api/login'
 import { getUserInfo, getUserInfoRegister, getUserVipByUid, getVipUserInfo, kvtUser } from '@/api/user'
-import { ignoreOutdatedResponses } from '@/common/flow/ignoreOutdatedResponses'
+import { createOutdatedResponseFilter } from '@/common/flow/createOutdatedResponseFilter'
 import { getDeviceInfo } from '@/platform/device'
-import { getItem, setItem, setItemOwnedBy } from '@/store/cache'
+import { getItem, setItem, setItemWithOwner } from '@/store/cache'
 import { useRoot } from '@/store/root'
 import { setUserAlls } from '@/store/token'
 import { useUser } from '@/store/user'
@@ -18,7 +18,7 @@ function saveOwnProfile(user: CurrentUser): void {
   setUserAlls(user)
 }
 
-const profileRequests = ignoreOutdatedResponses(saveOwnProfile)
+const profileRequests = createOutdatedResponseFilter(saveOwnProfile)
 
 export async function get_userInfo(quiet = true): Promise<CurrentUser> {
   const request = getUserInfo(quiet).then(({ data }) => data)
@@ -47,7 +47,7 @@ export async function get_kvt_user(force = false): Promise<KvtUser> {
   return data
 }
 
-const memberships = ignoreOutdatedResponses((data: KvtVipUser) => {
+const memberships = createOutdatedResponseFilter((data: KvtVipUser) => {
   setItem('kvt_vip_user', data)
   useRoot().kvt_vip_user = data
 })
@@ -76,7 +76,7 @@ export async function get_generateKvt(): Promise<string | undefined> {
 export async function refreshMiniProgramUser(): Promise<void> {
   const { user } = useUser()
   if (user)
-    setItemOwnedBy('userRegister', user.id, (await getUserInfoRegister()).data)
+    setItemWithOwner('userRegister', user.id, (await getUserInfoRegister()).data)
 }
 
 /** Fetches and saves whether the user is a Daresk member, which is `flag` in the result. */

@@ -14,7 +14,7 @@ import { get_kvt_user } from './records'
 import { sessionServices } from './services'
 import { sessionState, showListsAsLoadingDuring } from './sessionState'
 import { closeSessionServices, signOutLocally } from './signOut'
-import { hasAccountData, storeAccountDataIfMissing, toastIfAccountDataRefused } from './syncAccount'
+import { fetchAndStoreInitialData, hasAccountData, toastIfAccountDataRefused } from './syncAccount'
 
 /** After signing in, the loading mask disappears at the latest after this time, even if messages are still arriving. */
 const CATCH_UP_TIMEOUT_MS = 3000
@@ -69,7 +69,7 @@ async function openAccount(token: string, account: CurrentUser, notice = '初始
     user.SET_TOKEN(token)
     user.SET_USER(account)
     await openStore(account)
-    await storeAccountDataIfMissing(account.id).catch(error => canWorkOffline(error, account) || cancelSignIn(error))
+    await fetchAndStoreInitialData(account.id).catch(error => canWorkOffline(error, account) || cancelSignIn(error))
     // Saves the account only now, so that the list for switching accounts doesn't offer one whose sign-in has failed.
     setUserAll({ ...account, token })
     sessionState.phase = 'ready'

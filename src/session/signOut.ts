@@ -9,7 +9,7 @@ import { setTabBadge, tabBar } from '@/frame/tabBar/tabBar'
 import { deleteAllDownloads } from '@/platform/downloads'
 import { deleteIndexedDb, outboxDbNameOf } from '@/platform/indexedDb'
 import { clearNotifications } from '@/platform/notifications'
-import { removeItemsOfAccount, removeSessionItems } from '@/store/cache'
+import { removeItemsOfDeletedAccount, removeSessionItems } from '@/store/cache'
 import { resetStores } from '@/store/resetStores'
 import { removeSavedAccount } from '@/store/token'
 import { useUser } from '@/store/user'
@@ -164,7 +164,7 @@ export async function deleteAccountAndLocalData(): Promise<void> {
     await remove_user()
   })
   await logFailure('database', () => deleteUserDatabaseFiles(id))
-  removeItemsOfAccount(id)
+  removeItemsOfDeletedAccount(id)
   await logFailure('files', deleteAllDownloads)
   await logFailure('outbox', async () => void await deleteIndexedDb(outboxDbNameOf(id)))
 }

@@ -18,7 +18,7 @@ export async function get_user_skin(fetch = false): Promise<void> {
 }
 
 /** Whenever a user signs in, applies the skin that the user has selected; after signing out, the classic one. */
-export function syncSkinWithUser(): void {
+export function applySkinOnUserChange(): void {
   const user = useUser()
   watch(() => user.token, () => get_user_skin(true).catch(error => console.debug('skin', error)), { immediate: true })
 }

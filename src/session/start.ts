@@ -15,7 +15,7 @@ import { isPublicRoute, RouteGuard } from './guard'
 import { sessionServices } from './services'
 import { sessionState, showListsAsLoadingDuring } from './sessionState'
 import { logout, remove_user } from './signOut'
-import { hasAccountData, refreshAccountDataIfDue, storeAccountDataIfMissing } from './syncAccount'
+import { fetchAndStoreInitialData, hasAccountData, refreshAccountDataIfDue } from './syncAccount'
 import { retryTokenInvalidations } from './tokenInvalidation'
 
 const REBUILD_MESSAGE = '本地数据一直无法打开。重新建立后，能读取的内容会保留，聊天记录会从服务器恢复。'
@@ -93,7 +93,7 @@ async function fetchContacts(quiet: boolean): Promise<void> {
   // Retries in the background keep the retry button visible instead of showing that the contacts are loading.
   missingContacts.value = { ...missing, isLoading: !quiet || !missingContacts.value }
   try {
-    await storeAccountDataIfMissing(user.id, quiet)
+    await fetchAndStoreInitialData(user.id, quiet)
     missingContacts.value = undefined
   }
   catch (error) {

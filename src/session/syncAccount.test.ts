@@ -7,9 +7,9 @@ import { FriendTable, MemeberTable, UserTable } from '@/db/contactTables'
 import { terminate } from '@/db/currentDatabase'
 import { ReplyTable } from '@/db/messageTables'
 import { insert, select } from '@/db/queries'
-import { onTablesChanged } from '@/db/tableChanges'
+import { onAnyTableChanged } from '@/db/tableChanges'
 import { getItem, removeItem, setItem } from '@/store/cache'
-import { hasAccountData, refreshAccountDataIfDue, storeAccountDataIfMissing } from './syncAccount'
+import { fetchAndStoreInitialData, hasAccountData, refreshAccountDataIfDue } from './syncAccount'
 
 vi.mock('@/api/account')
 
@@ -27,12 +27,12 @@ beforeEach(async () => {
 })
 
 it('stores large lists completely and doesn\'t overwrite them afterwards', async () => {
-  await storeAccountDataIfMissing(ME)
+  await fetchAndStoreInitialData(ME)
   expect(await select(FriendTable)).toHaveLength(3000)
   expect(await select(MemeberTable)).toHaveLength(5000)
 
   vi.mocked(getData).mockResolvedValue(reply({ friendList: [] }))
-  await storeAccountDataIfMissing(ME)
+  await fetchAndStoreInitialData(ME)
   expect(await select(FriendTable)).toHaveLength(3000)
 })
 
@@ -40,7 +40,7 @@ it('applies changes from other devices without undoing local ones', async () => 
   const muted = [{ targetId: 2, type: 1 }, { targetId: 1, type: 2 }]
   vi.mocked(getData).mockResolvedValue(reply({ friendList: people(3), bothList: [], contactList: [], silentNotificationList: muted }))
   const db = await signInForTest(9, '安娜')
-  await storeAccountDataIfMissing(9)
+  await fetchAndStoreInitialData(9)
   await insert(ReplyTable, [1, 2, 3].map(sender => ({ type: 'chat', sender, name: '', disturb: sender === 2, remove: 0 })))
   await insert(ReplyTable, [{ type: 'group', sender: 1, name: '群聊', disturb: 1, remove: 0 }])
   vi.useFakeTimers({ toFake: ['performance', 'setTimeout', 'clearTimeout'] })
@@ -50,7 +50,7 @@ it('applies changes from other devices without undoing local ones', async () => 
   }
   try {
     const written = new Set<string>()
-    const unheard = onTablesChanged(tables => tables.forEach(table => written.add(table)))
+    const unheard = onAnyTableChanged(tables => tables.forEach(table => written.add(table)))
     await look()
     expect([...written]).toEqual([])
     unheard()
@@ -85,14 +85,14 @@ it('applies changes from other devices without undoing local ones', async () => 
 
 it('isn\'t complete if half of the data is missing or the user signs out', async () => {
   vi.mocked(getDataSecond).mockRejectedValueOnce(new Error('no answer'))
-  await expect(storeAccountDataIfMissing(ME)).rejects.toThrow('no answer')
+  await expect(fetchAndStoreInitialData(ME)).rejects.toThrow('no answer')
   expect(hasAccountData(ME)).toBe(false)
 
   vi.mocked(getDataSecond).mockImplementationOnce(async () => {
     await terminate()
     return reply({})
   })
-  await expect(storeAccountDataIfMissing(ME)).rejects.toThrow()
+  await expect(fetchAndStoreInitialData(ME)).rejects.toThrow()
   expect(getItem(`${ME}_FILLED`)).toBeUndefined()
 })
 

@@ -4,7 +4,7 @@ import { getData, getDataSecond } from '@/api/account'
 import { ApiError, isRefusal } from '@/api/client'
 import { storeAccountData } from '@/data/storeAccountData'
 import { currentDatabase, database } from '@/db/currentDatabase'
-import { onTablesChanged } from '@/db/tableChanges'
+import { onAnyTableChanged } from '@/db/tableChanges'
 import { toast } from '@/frame/overlays'
 import { getItem, setItem } from '@/store/cache'
 import { getBlackList } from './blackList'
@@ -40,7 +40,7 @@ async function fetchAccountData(quiet: boolean) {
  * Fetches the account's contacts and groups, but stores them only if this device doesn't have them yet. Rejects if the
  * request fails, even if they are stored already.
  */
-export async function storeAccountDataIfMissing(userId: number, quiet = false): Promise<void> {
+export async function fetchAndStoreInitialData(userId: number, quiet = false): Promise<void> {
   const db = database()
   const data = await fetchAccountData(quiet)
   if (hasAccountData(userId))
@@ -85,7 +85,7 @@ let currentRefresh: Promise<void> | undefined
 
 async function refreshOnce(db: Database): Promise<boolean> {
   let changed = false
-  const stopListening = onTablesChanged(tables => changed ||= USER_EDITABLE_TABLES.some(table => tables.has(table)))
+  const stopListening = onAnyTableChanged(tables => changed ||= USER_EDITABLE_TABLES.some(table => tables.has(table)))
   try {
     const data = await fetchAccountData(true)
     // If the user has changed something on this device since the request, the response is outdated, and storing it

@@ -79,7 +79,7 @@ export function removeSessionItems(): void {
 }
 
 /** Removes all values whose keys start with this user's id. */
-export function removeItemsOfAccount(id: number): void {
+export function removeItemsOfDeletedAccount(id: number): void {
   listStoredKeys().filter(key => key.startsWith(`${id}_`)).forEach(removeStoredValue)
 }
 
@@ -91,6 +91,6 @@ export function getItemOwnedBy<K extends OwnedKey>(key: K, owner: number): Store
   return stored?.owner === owner ? stored.value : undefined
 }
 
-export function setItemOwnedBy<K extends OwnedKey>(key: K, owner: number, value: StoredValues[K]['value']): void {
+export function setItemWithOwner<K extends OwnedKey>(key: K, owner: number, value: StoredValues[K]['value']): void {
   setItem(key, { owner, value } as StoredValues[K])
 }

@@ -1,4 +1,4 @@
-import { toRem } from '@/common/rpx'
+import { rpxToRem } from '@/common/rpx'
 
 /** A text size to choose, in rpx: `page` for messages, `title` for titles, `content` for secondary text */
 export interface FontSizeStep {
@@ -31,14 +31,14 @@ export function findFontSizeStep(stored: string): FontSizeStep {
   return fontSizeSteps.find(({ suffix }) => stored === `page_font_size${suffix}`) ?? standard
 }
 
-export const toCssFontSize = (size: number) => `max(${MIN_SIZE}, ${toRem(size)})`
+export const rpxToReadableFontSize = (size: number) => `max(${MIN_SIZE}, ${rpxToRem(size)})`
 
 /** Creates the CSS variables of a text size: everything scales with the titles, messages slightly more. */
 export function createFontSizeVariables({ page, title, content }: FontSizeStep): Record<string, string> {
   return {
     '--scale': String(title / standard.title),
-    '--size-message': toCssFontSize(page),
-    '--line-message': toRem(page + LINE_SPACING),
-    '--size-details': toCssFontSize(content),
+    '--size-message': rpxToReadableFontSize(page),
+    '--line-message': rpxToRem(page + LINE_SPACING),
+    '--size-details': rpxToReadableFontSize(content),
   }
 }

@@ -114,7 +114,7 @@ export type MoneyLogEntry = Infer<typeof moneyLogEntry>
  * Creates the schema for one month of the points or money log. `entry` is the schema of its entries; `time` is text
  * such as "2027-01".
  */
-export const createMonthlyLogSchema = <Of extends Schema>(entry: Of) => record({ time: key, gfLogVoList: list(entry) })
+export const createLogMonthSchema = <Of extends Schema>(entry: Of) => record({ time: key, gfLogVoList: list(entry) })
 export interface LogMonth<Entry> {
   time: string
   gfLogVoList: Entry[]

@@ -1,5 +1,5 @@
 import type { Infer, Schema } from '@/common/schema'
-import { flag, id, list, longText, name, number, oneOf, parseFieldsFromJson, record, text } from '@/common/schema'
+import { flag, id, list, longText, name, number, oneOf, pickFieldsFromJson, record, text } from '@/common/schema'
 
 export const MAX_DYNAMIC_PICTURES = 30
 
@@ -39,8 +39,8 @@ export interface DynamicVideo {
 /**
  * Reads the URLs of the video and its preview picture from a video post's content; returns undefined without a video.
  */
-export function parseVideoContent(text: unknown): DynamicVideo | undefined {
-  const { video, path = '' } = parseFieldsFromJson(text, { video: 'text', path: 'text' }) ?? {}
+export function parseDynamicVideo(text: unknown): DynamicVideo | undefined {
+  const { video, path = '' } = pickFieldsFromJson(text, { video: 'text', path: 'text' }) ?? {}
   return video ? { video, path } : undefined
 }
 

@@ -46,8 +46,8 @@ interface OrderCosts {
 }
 
 /** Returns how much a coupon takes off an amount: its value, but at most the whole amount. */
-export const calculateCouponDiscount = (sum: Big.BigSource, coupon: Big.BigSource = 0): Big => new Big(coupon).gt(sum) ? new Big(sum) : new Big(coupon)
-const subtractCoupon = (sum: Big.BigSource, coupon?: Big.BigSource) => new Big(sum).minus(calculateCouponDiscount(sum, coupon))
+export const capCouponDiscount = (sum: Big.BigSource, coupon: Big.BigSource = 0): Big => new Big(coupon).gt(sum) ? new Big(sum) : new Big(coupon)
+const subtractCoupon = (sum: Big.BigSource, coupon?: Big.BigSource) => new Big(sum).minus(capCouponDiscount(sum, coupon))
 
 /** Returns the price of a train order: the fares plus the service fees, each reduced by its own coupon. */
-export const calculateOrderTotal = ({ fares, fees, voucher, service }: OrderCosts): Big => subtractCoupon(fares, voucher).plus(subtractCoupon(fees, service))
+export const sumTrainOrderCosts = ({ fares, fees, voucher, service }: OrderCosts): Big => subtractCoupon(fares, voucher).plus(subtractCoupon(fees, service))

@@ -4,10 +4,10 @@ import type { GuestPage, LiveGroupMessage, RoomEntrance, SeatRequest, SentText }
 import { ROOM_MESSAGE_TYPE } from '@/wire/roomEngine'
 import { originOf } from '../../files/urls'
 import { rankVisibleViewers, summarizeAudience } from '../../live/audience'
-import { sendEventToParticipant } from '../../live/connections'
+import { sendEventToParticipantSocket } from '../../live/connections'
 import { handlePresenceMessage, joinRoom, leaveRoom } from '../../live/presence'
 import { handleRoomMessage } from '../../live/roomMessages'
-import { isOnSeat, roomStateOf } from '../../live/roomState'
+import { findOrCreateRoomState, isOnSeat } from '../../live/roomState'
 import { applyForSeat, assignAnchorSeat, ensureCanModerateRoom, ensureCanModerateUser, findVisibleSeatRequests, inviteToSeat, removeFromSeat, respondToSeatRequest, seatApplicationsOf, seatListOf, vacateSeat } from '../../live/seats'
 import { Refusal } from '../../refusal'
 import { currentBroadcastOf } from '../../world/live'
@@ -20,7 +20,7 @@ const PAGE_SIZE = 50
  * room.
  */
 function getJoinedRoom({ actor, session, fields }: SignedInRequest): { room: LiveRoomState, person: Participant } {
-  const room = roomStateOf(fields.number('roomId'))
+  const room = findOrCreateRoomState(fields.number('roomId'))
   const person = room?.participants.get(actor.id)
   if (!room || person?.session.tokenHash !== session.tokenHash)
     throw new Refusal('您不在该直播间中')
@@ -95,7 +95,7 @@ export function liveSessionAndSeatRoutes(route: Routes) {
     const person = room.participants.get(uid)
     if (!person)
       return
-    sendEventToParticipant(room, person, { hear: 'kickedOut' })
+    sendEventToParticipantSocket(room, person, { hear: 'kickedOut' })
     leaveRoom(room, uid)
   })
 }

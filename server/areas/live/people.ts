@@ -7,15 +7,15 @@ import { MAX_ROOM_MANAGERS } from '@/wire/live'
 import { ACTION } from '@/wire/packets'
 import { now } from '../../clock'
 import { avatarUrl, originOf } from '../../files/urls'
-import { canSeeRoom, ensureCanEnterRoom, isPrivilegedInRoom, isRoomManager, isSuperUser } from '../../live/access'
+import { canSeeRoomInfo, ensureCanEnterRoom, isPrivilegedInRoom, isRoomManager, isSuperUser } from '../../live/access'
 import { rankVisibleViewers, sendLivePacketToRoom, sendLivePacketToUser } from '../../live/audience'
-import { sendEventToParticipant } from '../../live/connections'
-import { GIFTS, gradeAndDiamondsOf, payForGift } from '../../live/gifts'
+import { sendEventToParticipantSocket } from '../../live/connections'
+import { chargeAndRecordGift, GIFTS, gradeAndDiamondsOf } from '../../live/gifts'
 import { leaveRoom } from '../../live/presence'
-import { roomStateOf } from '../../live/roomState'
+import { findOrCreateRoomState } from '../../live/roomState'
 import { Refusal } from '../../refusal'
 import { getOrCreateAesKey } from '../../settings'
-import { broadcasts, currentBroadcastOf, findBroadcastViewer, findRoomBan, findRoomManager, lastChosenViewersOf, roomBans, roomManagers, roomManagersOf } from '../../world/live'
+import { broadcasts, currentBroadcastOf, findBroadcastViewer, findRoomBan, findRoomManager, lastChosenRoomViewersOf, roomBans, roomManagers, roomManagersOf } from '../../world/live'
 import { friendsOf, nameOf, users } from '../../world/people'
 import { fansOf, findUserFollow, followingOf } from '../../world/userFollows'
 
@@ -26,7 +26,7 @@ const MAX_LIKES = 1000
  * So likes and gifts that arrive just after leaving still count.
  */
 function getRoomOfViewer({ actor, fields }: SignedInRequest) {
-  const room = roomStateOf(fields.number('roomId'))
+  const room = findOrCreateRoomState(fields.number('roomId'))
   if (!room)
     throw new Refusal('直播已结束')
   const broadcast = ensureCanEnterRoom(actor.id, room.anchor)
@@ -97,7 +97,7 @@ function giftRoutes(route: Routes): void {
     // A late request with a gift for an earlier broadcast must not be charged for this one.
     if (fields.text('roomCode') !== broadcast.roomCode || fields.text('receiveKey') !== get_encryption(String(broadcast.uid), getOrCreateAesKey()) || actor.id === broadcast.uid)
       throw new Refusal('该直播已结束，礼物未送出')
-    payForGift(actor.id, broadcast.id, giftId, giftNum)
+    chargeAndRecordGift(actor.id, broadcast.id, giftId, giftNum)
     const giftPacket: GiftPacket = { roomId: room.anchor, username: actor.name, giftNum, giftId, avatar: avatarUrl(request, actor.id), grade: users.get(actor.id)!.imGrade }
     setImmediate(() => sendLivePacketToRoom(room, ACTION.liveGift, actor.id, giftPacket))
     return gradeAndDiamondsOf(actor.id)
@@ -145,10 +145,10 @@ function moderationRoutes(route: Routes): void {
     const manager = findRoomManager(anchor, uid)
     if (manager)
       roomManagers.remove(manager.id)
-    const room = roomStateOf(anchor)
+    const room = findOrCreateRoomState(anchor)
     const person = room?.participants.get(uid)
     if (room && person) {
-      sendEventToParticipant(room, person, { hear: 'kickedOut' })
+      sendEventToParticipantSocket(room, person, { hear: 'kickedOut' })
       leaveRoom(room, uid)
     }
   })
@@ -157,7 +157,7 @@ function moderationRoutes(route: Routes): void {
 /** Endpoints for choosing who may see a private room, and for listing the followed anchors who are on air */
 function viewerChoiceRoutes(route: Routes): void {
   const toEasyUser = (uid: number): EasyUser => ({ id: uid, name: nameOf(uid) })
-  route.get('/imViewAuthority/getViewAuthorityList', ({ actor }): EasyUser[] => (lastChosenViewersOf(actor.id) ?? []).map(toEasyUser))
+  route.get('/imViewAuthority/getViewAuthorityList', ({ actor }): EasyUser[] => (lastChosenRoomViewersOf(actor.id) ?? []).map(toEasyUser))
   route.get('/friend/getFriendEasyInfo', ({ actor }): EasyUser[] => friendsOf(actor.id).map(({ fid }) => toEasyUser(fid)))
   route.get('/user/getTestUser', ({ actor }): EasyUser => toEasyUser(friendsOf(actor.id).at(0)?.fid ?? actor.id))
   route.get('/user/getUserByName', ({ actor, fields }): Infer<typeof userPage> => {
@@ -168,7 +168,7 @@ function viewerChoiceRoutes(route: Routes): void {
     return { totalElements: matches.length, content: matches.slice(from, from + size).map(({ id }) => toEasyUser(id)) }
   })
   route.get('/userAnchorRelation/getUserAnchorList', ({ actor }): { content: FollowedAnchor[] } => ({
-    content: followingOf(actor.id).filter(({ followUid }) => !!currentBroadcastOf(followUid) && canSeeRoom(actor.id, currentBroadcastOf(followUid)!)).map(({ followUid }) => ({ followUid, name: nameOf(followUid) })),
+    content: followingOf(actor.id).filter(({ followUid }) => !!currentBroadcastOf(followUid) && canSeeRoomInfo(actor.id, currentBroadcastOf(followUid)!)).map(({ followUid }) => ({ followUid, name: nameOf(followUid) })),
   }))
 }
 

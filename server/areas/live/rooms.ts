@@ -4,16 +4,16 @@ import type { Infer } from '@/common/schema'
 import type { AnchorEndData, ImRoomInfo, RoomEntryCheck, roomGiftTotal, roomPage } from '@/wire/live'
 import { randomBytes, randomInt } from 'node:crypto'
 import { tryParseJson } from '@/common/json'
-import { tryParse } from '@/common/schema'
+import { parseWithSchema } from '@/common/schema'
 import { ROOM_CATEGORY, ROOM_TYPE, ROOM_VISIBILITY, roomExtend, SEAT_COUNT } from '@/wire/live'
 import { now } from '../../clock'
-import { isTextWithinUrlLength } from '../../fields'
+import { isUrlShortEnough } from '../../fields'
 import { avatarUrl, originOf } from '../../files/urls'
-import { canEnterWithoutPassword, canSeeRoom, ensureBroadcastVisible, isSuperUser } from '../../live/access'
+import { canEnterWithoutPassword, canSeeRoomInfo, ensureBroadcastVisible, isSuperUser } from '../../live/access'
 import { endBroadcastAndPay, notifyFollowersOfLiveChange, summarizeLastBroadcast } from '../../live/presence'
-import { roomStateOf } from '../../live/roomState'
+import { findOrCreateRoomState } from '../../live/roomState'
 import { Refusal } from '../../refusal'
-import { rejectWrongAttempt } from '../../signIn/attempts'
+import { ensureRightAndNotLocked } from '../../signIn/attempts'
 import { broadcastingBans, broadcasts, broadcastsOnAir, broadcastViewersOf, currentBroadcastOf, roomPasswords } from '../../world/live'
 import { linkedPartnerOf, membershipDaysLeft } from '../../world/partners'
 import { nameOf } from '../../world/people'
@@ -67,7 +67,7 @@ function listRooms(request: SignedInRequest): Infer<typeof roomPage> {
   const { actor, fields } = request
   const title = fields.text('liveTitle', '').trim().toLowerCase()
   const matches = broadcastsOnAir()
-    .filter(broadcast => broadcast.uid !== actor.id && canSeeRoom(actor.id, broadcast) && isOfCategory(broadcast, request))
+    .filter(broadcast => broadcast.uid !== actor.id && canSeeRoomInfo(actor.id, broadcast) && isOfCategory(broadcast, request))
     .filter(({ liveTitle, uid }) => [liveTitle, nameOf(uid)].some(text => text.toLowerCase().includes(title)))
     .sort((one, other) => other.startTime - one.startTime || other.id - one.id)
   const [page, size] = [Math.max(1, fields.number('currentPage', 1)), Math.min(200, Math.max(1, fields.number('size', 10)))]
@@ -91,7 +91,7 @@ function hasPaidMembership(uid: number): boolean {
 /** Returns the extra data that the app stores with a room; throws if it's invalid. */
 function extendOf({ fields }: SignedInRequest): string {
   const extend = fields.line('extend', '')
-  if (!tryParse(roomExtend, tryParseJson(extend))?.imInfo)
+  if (!parseWithSchema(roomExtend, tryParseJson(extend))?.imInfo)
     throw new Refusal('直播间信息有误')
   return extend
 }
@@ -106,7 +106,7 @@ function startBroadcast(request: SignedInRequest): void {
   if (viewAuthority === ROOM_VISIBILITY.password && !password)
     throw new Refusal('请先创建直播密码')
   const [extend, bgImg] = [extendOf(request), fields.text('bgImg', '')]
-  if (!isTextWithinUrlLength(bgImg))
+  if (!isUrlShortEnough(bgImg))
     throw new Refusal('封面有误，请重新选择')
   const earlier = currentBroadcastOf(actor.id)
   if (earlier)
@@ -136,7 +136,7 @@ function startBroadcast(request: SignedInRequest): void {
     endTime: 0,
   })
   // Creates the room's state. From now on, the broadcast ends if the anchor's app sends no heartbeats.
-  roomStateOf(actor.id)
+  findOrCreateRoomState(actor.id)
   notifyFollowersOfLiveChange(actor.id)
 }
 
@@ -191,7 +191,7 @@ export function liveRoomRoutes(route: Routes) {
   route.post('/imRoomInfo/getImRoomCOde', ({ actor }): string => currentBroadcastOf(actor.id)?.password || roomPasswords.get(actor.id)?.password || '')
   route.get('/imRoomInfo/verifyImRoomCOde', ({ actor, fields }) => {
     const { id, password, passed } = ensureBroadcastVisible(actor.id, fields.number('roomId'))
-    rejectWrongAttempt(`live ${id} ${actor.id}`, fields.text('imRoomPwd') === password, '直播密码错误')
+    ensureRightAndNotLocked(`live ${id} ${actor.id}`, fields.text('imRoomPwd') === password, '直播密码错误')
     broadcasts.change(id, { passed: [...new Set([...passed, actor.id])] })
   })
 

@@ -6,7 +6,7 @@ import { addAmounts } from '@/common/amounts'
 import { MAX_LIVE_GOODS } from '@/wire/shop'
 import { Refusal } from '../../refusal'
 import { toPictureUrl, toProduct, toRequestedShopPage } from '../../shop/format'
-import { cashPriceOf, countsAsSold } from '../../shop/orders'
+import { cashPriceOfOrder, countsAsSold } from '../../shop/orders'
 import { collectedGoods, goods, isFromOpenShop, shops } from '../../world/shop/goods'
 import { ordersOfGoods } from '../../world/shop/orders'
 import { liveSellers, liveShelves } from '../../world/shop/sellers'
@@ -21,7 +21,7 @@ function getOwnShelf({ actor }: SignedInRequest): Readonly<LiveShelf> {
 }
 
 const soldOrders = (id: number) => ordersOfGoods(id).filter(countsAsSold)
-const salesOf = (id: number) => addAmounts(soldOrders(id).map(cashPriceOf))
+const salesOf = (id: number) => addAmounts(soldOrders(id).map(cashPriceOfOrder))
 
 /**
  * The values by which goods can be sorted. 2: revenue; 3: orders per user who has saved the goods; 4: number of those

@@ -9,10 +9,10 @@ import { AFTER_SALE_STATUS, SHOP_ORDER_STATUS, SHOP_PAY_STATUS } from '@/wire/sh
 import { now } from '../../clock'
 import { Refusal } from '../../refusal'
 import { calculatePurchaseTotals, createUnpaidOrder, ensurePriceSeen, ensureValidQuantity, getRequestedVariant, getVariantOnSale } from '../../shop/buying'
-import { toOrderGoods, toPictureUrl, toRequestedShopPage, toShopOrder } from '../../shop/format'
-import { cancelUnpaidShopOrder, cashPriceOf, openAfterSaleOf, scheduleAutomaticRefund, updateShopOrder } from '../../shop/orders'
+import { goodsFieldsOfOrder, toPictureUrl, toRequestedShopPage, toShopOrder } from '../../shop/format'
+import { cancelUnpaidShopOrder, cashPriceOfOrder, findOpenRefundRequest, scheduleAutomaticRefund, updateShopOrder } from '../../shop/orders'
 import { getOwnAddress, getOwnCartItem, getOwnOrder } from '../../shop/ownRecords'
-import { findOwnPictureNames, publishReviewPicture } from '../../shop/pictures'
+import { filterPicturesUploadedBy, publishReviewPicture } from '../../shop/pictures'
 import { cartLines } from '../../world/shop/buyers'
 import { formatVariant, shops } from '../../world/shop/goods'
 import { afterSales, afterSalesOf, goodsReviews, orders, ordersOf } from '../../world/shop/orders'
@@ -111,7 +111,7 @@ function requestAfterSale(request: SignedInRequest): void {
     orderId: order.id,
     type: fields.number('refundType', 2) === 1 ? 1 : 2,
     reason,
-    pictures: findOwnPictureNames(actor.id, fields.text('refundImg', '').split(',')).slice(0, MAX_PICTURES),
+    pictures: filterPicturesUploadedBy(actor.id, fields.text('refundImg', '').split(',')).slice(0, MAX_PICTURES),
     status: AFTER_SALE_STATUS.filed,
     refuseReason: '',
     createtime: now(),
@@ -129,9 +129,9 @@ function latestAfterSaleOf(request: SignedInRequest): AfterSale | undefined {
     auditTime: formatChinaTime(latest.createtime),
     description: latest.reason,
     refuseReason: latest.refuseReason,
-    ...toOrderGoods(request, order),
+    ...goodsFieldsOfOrder(request, order),
     scorePrice: multiplyAmount(order.points, order.quantity),
-    refundAmount: cashPriceOf(order),
+    refundAmount: cashPriceOfOrder(order),
   }
 }
 
@@ -144,7 +144,7 @@ const MAX_REVIEW_LENGTH = 500
 function readReviewMedia({ fields, actor }: SignedInRequest): string[] {
   const addresses = fields.list('contentImg', []).slice(0, MAX_PICTURES)
   return addresses.flatMap((address) => {
-    const [ownPicture] = findOwnPictureNames(actor.id, [address])
+    const [ownPicture] = filterPicturesUploadedBy(actor.id, [address])
     const video = /\/file\/liveGoods\/[\w.-]{1,80}$/.exec(String(address))?.[0]
     return ownPicture ? publishReviewPicture(ownPicture) : video ?? []
   })
@@ -174,7 +174,7 @@ const activeOrders = { get: (id: number) => orders.get(id)?.status !== SHOP_ORDE
 
 const REMOVABLE: readonly number[] = [SHOP_ORDER_STATUS.cancelled, SHOP_ORDER_STATUS.received]
 
-export function shopOrdersRoutes(route: Routes) {
+export function buyerOrderRoutes(route: Routes) {
   route.post('/api/order/list', listOrders)
   route.post('/api/order/detail', (request): ShopOrder => toShopOrder(request, getOwnOrder(request)))
   route.once.post('/api/order/create', createSingleOrder, activeOrders)
@@ -222,7 +222,7 @@ export function shopOrdersRoutes(route: Routes) {
   route.post('/api/order/getAfterDetails', latestAfterSaleOf)
   route.post('/api/order/cancelApply', (request) => {
     const { id } = getOwnOrder(request)
-    const open = openAfterSaleOf(id)
+    const open = findOpenRefundRequest(id)
     if (!open && afterSalesOf(id).at(-1)?.status === AFTER_SALE_STATUS.revoked)
       return
     if (!open)

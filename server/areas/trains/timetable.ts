@@ -6,13 +6,13 @@ import { SERVICE_FEE } from '@/wire/trainTicketRules'
 import { now } from '../../clock'
 import { Refusal } from '../../refusal'
 import { POPULAR_CITIES, stationGroups, stationsNearCity } from '../../trains/stations'
-import { stopsOfTrain, trainsBetween, trainTypes } from '../../trains/timetable'
+import { stopsOfTrain, trainsBetween, trainTypeOptions } from '../../trains/timetable'
 
-export function trainsRoutes({ get }: Routes) {
+export function trainSearchRoutes({ get }: Routes) {
   get('/qnlt/trainCityInfo/cityList', (): StationGroup[] => stationGroups())
   get('/qnlt/trainCityInfo/hotCity', (): HotCity[] => POPULAR_CITIES.map(cityName => ({ cityName })))
   get('/qnlt/trainCityInfo/presentCityTrain', ({ fields }): NearStation[] => stationsNearCity(fields.text('cityName')))
-  get('/qnlt/trainType/list', (): TrainType[] => trainTypes())
+  get('/qnlt/trainType/list', (): TrainType[] => trainTypeOptions())
   get('/qnlt/train/ServiceCharge', (): number => SERVICE_FEE)
   get('/qnlt/train/queryByTrainCodeV2', ({ fields }): TrainStop[] => stopsOfTrain(fields.text('trainNo')))
 

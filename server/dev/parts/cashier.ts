@@ -1,14 +1,14 @@
 import type { Routes } from '../../kernel'
 import { readFileSync } from 'node:fs'
-import { findChargeBySecret, handleFailedPayment, handleIncomingPayment, paymentOfCharge } from '../../bank/payments'
-import { defineScheduledJob, now } from '../../clock'
+import { endPaymentAttempt, findChargeBySecret, handleIncomingPayment, paymentOfCharge } from '../../bank/payments'
+import { defineDelayedJob, now } from '../../clock'
 import { Refusal } from '../../refusal'
 
 /** Payment apps that count as not installed, to try out what the app does then */
 const missingApps = new Set<string>()
 
 const LATE_MS = 15_000
-const delayedPayment = defineScheduledJob('paidLate', (secret: string) => handleIncomingPayment(secret))
+const delayedPayment = defineDelayedJob('paidLate', (secret: string) => handleIncomingPayment(secret))
 
 const outcomes: Record<string, (secret: string) => void> = {
   pay: secret => handleIncomingPayment(secret),
@@ -16,8 +16,8 @@ const outcomes: Record<string, (secret: string) => void> = {
   late: secret => delayedPayment.scheduleAt(now() + LATE_MS, secret),
   /** The payment arrives, but the app gets no notification, as if it was offline. */
   unheard: secret => handleIncomingPayment(secret, { isQuiet: true }),
-  cancel: secret => handleFailedPayment(secret, 'cancelled'),
-  fail: secret => handleFailedPayment(secret, 'failed'),
+  cancel: secret => endPaymentAttempt(secret, 'cancelled'),
+  fail: secret => endPaymentAttempt(secret, 'failed'),
 }
 
 /** Serves a page that stands in for the payment apps in a browser, and pays or cancels as chosen there. */

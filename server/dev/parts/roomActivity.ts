@@ -5,7 +5,7 @@ import { ACTION } from '@/wire/packets'
 import { ROOM_MESSAGE_TYPE } from '@/wire/roomEngine'
 import { isSuperUser } from '../../live/access'
 import { sendLivePacketToRoom } from '../../live/audience'
-import { sendEventToRoom } from '../../live/connections'
+import { sendEventToRoomSockets } from '../../live/connections'
 import { allRoomStates } from '../../live/roomState'
 import { nextUniqueTime } from '../../messaging/ids'
 import { broadcasts, currentBroadcastOf } from '../../world/live'
@@ -27,7 +27,7 @@ function addRoomActivity(): void {
     const grade = users.get(uid)?.imGrade ?? 0
     const content = WORDS[(turn * 3 + room.anchor) % WORDS.length]
     const text = JSON.stringify({ roomId: String(room.anchor), type: ROOM_MESSAGE_TYPE.chat, content, name: nameOf(uid), id: uid, isSuper: isSuperUser(uid), grade, gradeIndex: getLiveGradeBadgeIndex(grade) })
-    sendEventToRoom(room, { hear: 'text', from: uid, number: nextUniqueTime(), text })
+    sendEventToRoomSockets(room, { hear: 'text', from: uid, number: nextUniqueTime(), text })
     const { giveNum } = broadcasts.change(broadcast.id, { giveNum: broadcast.giveNum + turn % 4 })
     sendLivePacketToRoom(room, ACTION.liveLikes, room.anchor, { roomId: room.anchor, giveNum })
   }

@@ -2,9 +2,9 @@ import type { FastifyReply } from 'fastify'
 import type { Routes } from '../../kernel'
 import { sendStoredFile } from '../../files/sendStored'
 import { findFile } from '../../files/store'
-import { cashPriceOf, openAfterSaleOf, pointsPriceOf } from '../../shop/orders'
+import { cashPriceOfOrder, findOpenRefundRequest, pointsPriceOfOrder } from '../../shop/orders'
 import { PRIVATE_FOLDER } from '../../shop/pictures'
-import { addSampleGoods, decideRefundOfOrder, decideShopApplication, setOnSale, setPriceOfAllVariants, shipOrder } from '../../shop/sellerActions'
+import { addSampleGoods, decideRefundOfOrder, decideShopApplication, recordShipment, setOnSale, setPriceOfAllVariants } from '../../shop/sellerActions'
 import { nameOf, users } from '../../world/people'
 import { shops } from '../../world/shop/goods'
 import { orders } from '../../world/shop/orders'
@@ -27,10 +27,10 @@ export function shopDeskPanelRoutes({ open }: Routes) {
       goods: order.goodsName,
       status: order.status,
       payStatus: order.payStatus,
-      cash: cashPriceOf(order),
-      points: pointsPriceOf(order),
+      cash: cashPriceOfOrder(order),
+      points: pointsPriceOfOrder(order),
       urged: !!order.urgedAt,
-      refund: openAfterSaleOf(order.id),
+      refund: findOpenRefundRequest(order.id),
     })),
     applications: sellerApplications.all().slice(-MAX_ORDERS).reverse().map(one => ({ ...one, name: nameOf(one.uid) })),
     shops: shops.all().map(({ id, title, uid }) => ({ id, title, seller: nameOf(uid) })),
@@ -39,7 +39,7 @@ export function shopDeskPanelRoutes({ open }: Routes) {
     const file = findFile(PRIVATE_FOLDER, fields.text('name'))
     return file ? sendStoredFile(reply, file) : reply.code(404).send()
   })
-  open.post('/dev/shop/ship', ({ fields }) => shipOrder(fields.number('orderId'), fields.text('carrier', '云鹿快递'), fields.text('trackingNo', `YL${Date.now()}`)))
+  open.post('/dev/shop/ship', ({ fields }) => recordShipment(fields.number('orderId'), fields.text('carrier', '云鹿快递'), fields.text('trackingNo', `YL${Date.now()}`)))
   open.post('/dev/shop/refund', ({ fields }) => decideRefundOfOrder(fields.number('orderId'), fields.has('reason') ? fields.text('reason') : undefined))
   open.post('/dev/shop/application', ({ fields }) => decideShopApplication(fields.number('id'), fields.has('reason') ? fields.text('reason') : undefined))
   open.post('/dev/shop/price', ({ fields }) => setPriceOfAllVariants(fields.number('productId'), fields.text('price', '0'), fields.text('scorePrice', '0')))

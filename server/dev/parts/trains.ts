@@ -6,7 +6,7 @@ import { railSettings, smsChecks } from '../../world/trains'
 
 const DEFAULTS: Omit<RailSettings, 'id'> = { stepMs: 3000, fails: '' }
 
-export function railwaySimulationRoutes({ open }: Routes) {
+export function railwayPanelRoutes({ open }: Routes) {
   open.get('/dev/trains', () => ({ ...DEFAULTS, ...railSettings.get(1), checks: smsChecks.all().filter(({ sent }) => !sent) }))
   /**
    * Sets how the simulated railway behaves. `stepMs`: how long each step takes. `fails`: the step ("hold", "issue" or

@@ -1,6 +1,6 @@
 import type { DeliveryAddress } from '@/wire/shop'
 import { createShopPageSchema, deliveryAddress } from '@/wire/shop'
-import { clearSettledAttempts, matchesSentText } from '../writes/pendingWrites'
+import { forgetAttempts, matchesSentText } from '../writes/pendingWrites'
 import { shop } from './client'
 
 const MAX_ADDRESSES = 200
@@ -8,7 +8,7 @@ export type AddressForm = Omit<DeliveryAddress, 'addressId'>
 
 export async function addressList(params: { page: number, size: number }, quiet = false) {
   const addresses = await shop({ url: '/api/user/address/list', params, reads: createShopPageSchema(deliveryAddress), quiet })
-  clearSettledAttempts('address')
+  forgetAttempts('address')
   return addresses
 }
 export const addressDetail = (id: number) => shop({ url: '/api/user/address/detail', params: { id }, reads: deliveryAddress })

@@ -1,6 +1,6 @@
 import { list, number, objectAsEntries, record } from '@/common/schema'
 import { cartItem } from '@/wire/shop'
-import { clearSettledAttempts } from '../writes/pendingWrites'
+import { forgetAttempts } from '../writes/pendingWrites'
 import { shop } from './client'
 
 export interface CartChoice {
@@ -24,7 +24,7 @@ const cartPage = record({ data: objectAsEntries(list(cartItem)), total: number }
 export const cartGetCount = () => shop({ url: '/api/cart/cart/getCount', reads: number, quiet: true })
 export async function cartList(page: number, size: number, quiet = false) {
   const items = await shop({ url: '/api/cart/cart/list', method: 'post', data: { page, size }, reads: cartPage, quiet })
-  clearSettledAttempts('cart')
+  forgetAttempts('cart')
   return items
 }
 /**

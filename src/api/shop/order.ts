@@ -7,7 +7,7 @@ import { serverNow } from '@/common/time/serverTime'
 import { PAYMENT_DEADLINE_MS } from '@/wire/bank'
 import { afterSale, createdOrder, createShopPageSchema, orderPreview, SHOP_ORDER_STATUS, SHOP_PAY_STATUS, shopOrder } from '@/wire/shop'
 import { isRefusal } from '../client'
-import { clearAttemptsAfterDeletion, clearSettledAttempts, findRecordCreatedBy, FIRST_APPLICATION_KEPT } from '../writes/pendingWrites'
+import { findCreatedRecordIn, FIRST_APPLICATION_KEPT, forgetAttempts, forgetAttemptsAfterDeletion } from '../writes/pendingWrites'
 import { shop } from './client'
 import { toCountedPage, toShopPageParams } from './paging'
 
@@ -39,7 +39,7 @@ interface Delivery {
 
 export async function orderList(request: PageRequest, type: OrderTab, keyword?: string) {
   const orders = await toCountedPage(shop({ url: '/api/order/list', method: 'post', data: { type, keyword, ...toShopPageParams(request) }, reads: createShopPageSchema(shopOrder) }))
-  clearSettledAttempts('order')
+  forgetAttempts('order')
   return orders
 }
 /**
@@ -47,7 +47,7 @@ export async function orderList(request: PageRequest, type: OrderTab, keyword?: 
  * what they ordered can't be paid any more, so it must not be taken for the new order.
  */
 function createShopOrder<Of extends Schema>(name: string, data: object, makes: Write, reads: Of) {
-  clearSettledAttempts('order', ({ at }) => at + PAYMENT_DEADLINE_MS < serverNow())
+  forgetAttempts('order', ({ at }) => at + PAYMENT_DEADLINE_MS < serverNow())
   return shop({ url: `/api/order/${name}`, method: 'post', data, makes, reads })
 }
 /** Creates the write options for ordering one product, or items of the cart if `productId` is missing. */
@@ -55,7 +55,7 @@ const createOrderWrite = (productId: number | undefined, toReply: (orders: Creat
   what: 'order',
   async findExisting(earlier) {
     const { content = [] } = await orderList({ pageNum: 1, pageSize: 20 }, 1)
-    const createdOrders = content.filter(one => one.orderStatus !== SHOP_ORDER_STATUS.cancelled && (productId ?? one.productId) === one.productId && findRecordCreatedBy([{ createTime: one.createTime }], earlier))
+    const createdOrders = content.filter(one => one.orderStatus !== SHOP_ORDER_STATUS.cancelled && (productId ?? one.productId) === one.productId && findCreatedRecordIn([{ createTime: one.createTime }], earlier))
     return createdOrders.length ? { data: toReply(createdOrders) } : undefined
   },
 })
@@ -74,7 +74,7 @@ export const orderReceived = createOrderAction('/api/order/received')
 export const orderPayNotify = createOrderAction('/api/order/payNotify')
 export const remindSeller = (orderId: number) => shop({ url: '/api/order/urge', method: 'post', data: { orderId } })
 const pendingRefundKey = (orderId: number) => `refund of order ${orderId}`
-export const orderCancelApply = (orderId: number) => clearAttemptsAfterDeletion(pendingRefundKey(orderId), shop({ url: '/api/order/cancelApply', method: 'post', data: { orderId } }))
+export const orderCancelApply = (orderId: number) => forgetAttemptsAfterDeletion(pendingRefundKey(orderId), shop({ url: '/api/order/cancelApply', method: 'post', data: { orderId } }))
 export const orderUpdateAddress = (orderId: number, addressId: number) => shop({ url: '/api/order/updateAddress', method: 'post', data: { orderId, addressId } })
 
 export interface ReturnRequest {

@@ -102,7 +102,7 @@ export function markResponseLost(owner: number | undefined, { number }: PendingW
  * Saves earlier attempts again. `findExisting` may have cleared them by fetching a list, but the user hasn't seen that
  * list.
  */
-export function saveEarlierAttempts(owner: number | undefined, lost: EarlierAttempt[]): void {
+export function putBackEarlierAttempts(owner: number | undefined, lost: EarlierAttempt[]): void {
   const others = pendingWritesOf(owner).filter(({ number }) => lost.every(write => write.number !== number))
   if (lost.length)
     storePendingWrites(owner, [...lost.map(({ isSame, isRetry, ...write }) => write).reverse(), ...others])
@@ -121,7 +121,7 @@ export function removeEarlierAttempts(owner: number | undefined, what: string): 
  * Sending the same content again then counts as new, not as a retry. `what` may be just the first words: "reply" also
  * clears "reply below 7".
  */
-export function clearSettledAttempts(what: string, matches: (write: PendingWrite) => boolean = () => true): void {
+export function forgetAttempts(what: string, matches: (write: PendingWrite) => boolean = () => true): void {
   const owner = useUser().user?.id
   const pending = pendingWritesOf(owner)
   const left = pending.filter(write => !`${write.what} `.startsWith(`${what} `) || !isResponseLost(write) || !matches(write))
@@ -133,9 +133,9 @@ export function clearSettledAttempts(what: string, matches: (write: PendingWrite
  * Waits for the deletion of an item, then forgets earlier attempts to create such items: the user has seen that
  * creating it worked.
  */
-export async function clearAttemptsAfterDeletion<Answer>(what: string, deleting: Promise<Answer>): Promise<Answer> {
+export async function forgetAttemptsAfterDeletion<Answer>(what: string, deleting: Promise<Answer>): Promise<Answer> {
   const answer = await deleting
-  clearSettledAttempts(what)
+  forgetAttempts(what)
   return answer
 }
 
@@ -154,7 +154,7 @@ export const FIRST_APPLICATION_KEPT = '刚才的申请已经提交，这次的�
  * The `findExisting` for writes whose result no list shows. Equal content is sent again with the same idempotency key;
  * before sending changed content, the user is asked.
  */
-export const confirmIfContentChanged = async ({ isSame }: EarlierAttempt) => isSame ? undefined : { question: MAYBE_DONE_QUESTION }
+export const questionIfContentChanged = async ({ isSame }: EarlierAttempt) => isSame ? undefined : { question: MAYBE_DONE_QUESTION }
 
 /**
  * Whether a record was created after the write was first sent. Some servers' records have no time; those never count.
@@ -168,5 +168,5 @@ export const matchesSentText = (text: string, { mark }: PendingWrite): boolean =
  * Finds the record that an earlier attempt has created, in a list of the user's own records. A record without a time
  * may be older: it never counts for a retry, and for other attempts the user is asked.
  */
-export const findRecordCreatedBy = <One extends ListedRecord>(ownRecords: One[] = [], write: PendingWrite & Partial<EarlierAttempt>): One | undefined =>
+export const findCreatedRecordIn = <One extends ListedRecord>(ownRecords: One[] = [], write: PendingWrite & Partial<EarlierAttempt>): One | undefined =>
   ownRecords.find(({ text = '', createTime }) => matchesSentText(text, write) && isAfterWrite(createTime || (write.isRetry === false ? write.at : 0), write))

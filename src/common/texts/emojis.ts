@@ -86,6 +86,6 @@ export const emojiList: Emoji[] = Object.entries(PICTURES).map(([word, picture])
 
 const byCode = new Map(emojiList.map(emoji => [emoji.name, emoji]))
 
-export function findEmoji(code: string): Emoji | undefined {
+export function findEmojiByCode(code: string): Emoji | undefined {
   return byCode.get(code)
 }

@@ -1,4 +1,4 @@
-import { findEmoji } from './emojis'
+import { findEmojiByCode } from './emojis'
 
 /** A part of a text. Texts from other users are rendered from such parts and never as HTML. */
 export type TextPiece
@@ -36,7 +36,7 @@ export function splitByEmojisAndLinks(text: string, links = false): TextPiece[] 
   for (const match of text.matchAll(patternFor(text, links))) {
     const [found] = match
     const { face, link, phone } = match.groups!
-    const emoji = face ? findEmoji(face) : undefined
+    const emoji = face ? findEmojiByCode(face) : undefined
     if (face && !emoji)
       continue
     if (match.index > done)

@@ -19,7 +19,7 @@ export function labelTodayOrTomorrow(day: string, today: string): string {
 }
 
 /** Returns "今天" for today, "明天" for tomorrow, and the weekday, such as "周三", for any other day. */
-export const formatRelativeWeekday = (day: string, today: string): string => labelTodayOrTomorrow(day, today) || WEEKDAYS[getWeekdayIndex(day)]
+export const labelTodayTomorrowOrWeekday = (day: string, today: string): string => labelTodayOrTomorrow(day, today) || WEEKDAYS[getWeekdayIndex(day)]
 
 /** Formats a day, such as "05月01日". */
 export function formatMonthDay(day: string): string {

@@ -28,7 +28,7 @@ export function updateServerTimeFromPacket(time: number, isTransient: boolean): 
 const MAX_FUTURE_MS = 24 * 3600_000
 
 /** Returns the time of a message. If it is missing or more than a day in the future, returns the current time. */
-export function parseMessageTime(value: unknown): number {
+export function plausibleTimeOrNow(value: unknown): number {
   const time = Number(value)
   return time > 0 && time < Math.max(serverNow(), Date.now()) + MAX_FUTURE_MS ? time : serverNow()
 }

@@ -1,14 +1,14 @@
-import type { HistoryPart } from './historyParts'
+import type { MessageChunk } from './historyParts'
 import type { MessageWithFile } from '@/data/types'
 import { expect, it } from 'vitest'
-import { createHistoryPart, insertMessage } from './historyParts'
+import { createMessageChunk, insertMessage } from './historyParts'
 
 const row = (id: number, timestamp: number, more: Partial<MessageWithFile> = {}) => ({ id, messageId: id * 10, uuid: '', timestamp, ...more }) as MessageWithFile
-const ids = (parts: HistoryPart[]) => parts.map(({ rows }) => rows.map(({ id }) => id))
+const ids = (parts: MessageChunk[]) => parts.map(({ rows }) => rows.map(({ id }) => id))
 
 it('sorts messages by the server\'s time, in whatever order they arrive', () => {
-  const older = createHistoryPart([row(1, 100), row(2, 200)])
-  const parts = [older, createHistoryPart([row(3, 300), row(4, 400)])]
+  const older = createMessageChunk([row(1, 100), row(2, 200)])
+  const parts = [older, createMessageChunk([row(3, 300), row(4, 400)])]
   expect(ids(insertMessage(parts, row(5, 500)))).toEqual([[1, 2], [3, 4, 5]])
   expect(ids(insertMessage(parts, row(5, 250)))).toEqual([[1, 2, 5], [3, 4]])
   expect(ids(insertMessage(parts, row(5, 50)))).toEqual([[5, 1, 2], [3, 4]])
@@ -34,6 +34,6 @@ it('recognises a message after the server has given it another id and time', () 
 })
 
 it('starts a new part when the last one is full', () => {
-  const parts = Array.from({ length: 130 }, (_, id) => row(id + 1, id)).reduce(insertMessage, [] as HistoryPart[])
+  const parts = Array.from({ length: 130 }, (_, id) => row(id + 1, id)).reduce(insertMessage, [] as MessageChunk[])
   expect(parts.map(({ rows }) => rows.length)).toEqual([60, 60, 10])
 })

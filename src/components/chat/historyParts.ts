@@ -1,8 +1,8 @@
 import type { MessageWithFile } from '@/data/types'
-import { messageKeyOf } from '@/data/messages/messageKey'
+import { stableMessageKeyOf } from '@/data/messages/messageKey'
 
 /** A part of a chat's history: messages that are rendered together, oldest first */
-export interface HistoryPart {
+export interface MessageChunk {
   key: number
   rows: MessageWithFile[]
 }
@@ -16,28 +16,28 @@ export const isAfterMessage = (one: MessageOrderFields, other: MessageOrderField
   one.timestamp > other.timestamp || (one.timestamp === other.timestamp && one.id > other.id)
 
 let lastKey = 0
-export const createHistoryPart = (rows: MessageWithFile[]): HistoryPart => ({ key: ++lastKey, rows })
+export const createMessageChunk = (rows: MessageWithFile[]): MessageChunk => ({ key: ++lastKey, rows })
 
-const isNotEmpty = ({ rows }: HistoryPart) => rows.length > 0
+const isNotEmpty = ({ rows }: MessageChunk) => rows.length > 0
 
 /**
  * Changes the messages of the part that contains `row`. The other parts stay the same objects, so that they aren't
  * rendered again.
  */
-function updatePart(parts: HistoryPart[], row: MessageWithFile, rows: (currentRows: MessageWithFile[]) => MessageWithFile[]): HistoryPart[] {
-  const key = messageKeyOf(row)
-  return parts.map(part => part.rows.some(one => messageKeyOf(one) === key) ? { key: part.key, rows: rows(part.rows) } : part)
+function updatePart(parts: MessageChunk[], row: MessageWithFile, rows: (currentRows: MessageWithFile[]) => MessageWithFile[]): MessageChunk[] {
+  const key = stableMessageKeyOf(row)
+  return parts.map(part => part.rows.some(one => stableMessageKeyOf(one) === key) ? { key: part.key, rows: rows(part.rows) } : part)
 }
 
 /** Returns the parts with a new or changed message, sorted by time. */
-export function insertMessage(parts: HistoryPart[], row: MessageWithFile): HistoryPart[] {
-  const existing = parts.flatMap(({ rows }) => rows).find(one => messageKeyOf(one) === messageKeyOf(row))
+export function insertMessage(parts: MessageChunk[], row: MessageWithFile): MessageChunk[] {
+  const existing = parts.flatMap(({ rows }) => rows).find(one => stableMessageKeyOf(one) === stableMessageKeyOf(row))
   if (existing?.timestamp === row.timestamp)
     return updatePart(parts, row, rows => rows.map(one => one === existing ? row : one))
 
   const newest = parts.at(-1)
   if (!newest || (!existing && newest.rows.length >= MAX_PART_SIZE && isAfterMessage(row, newest.rows.at(-1)!)))
-    return [...parts, createHistoryPart([row])]
+    return [...parts, createMessageChunk([row])]
   const others = existing ? updatePart(parts, row, rows => rows.filter(one => one !== existing)) : [...parts]
   const at = Math.max(0, others.findLastIndex(({ rows }) => rows.length > 0 && isAfterMessage(row, rows[0])))
   const { key, rows } = others[at]
@@ -47,6 +47,6 @@ export function insertMessage(parts: HistoryPart[], row: MessageWithFile): Histo
 }
 
 /** Returns the parts without the messages to remove, and without parts that become empty. */
-export function removeMessagesFromParts(parts: HistoryPart[], isRemoved: (row: MessageWithFile) => boolean): HistoryPart[] {
+export function removeMessagesFromChunks(parts: MessageChunk[], isRemoved: (row: MessageWithFile) => boolean): MessageChunk[] {
   return parts.map(part => part.rows.some(isRemoved) ? { ...part, rows: part.rows.filter(row => !isRemoved(row)) } : part).filter(isNotEmpty)
 }

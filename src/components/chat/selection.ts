@@ -2,7 +2,7 @@ import type { InjectionKey, Ref } from 'vue'
 import type { MessageKey } from '@/data/messages/messageKey'
 import type { MessageWithFile } from '@/data/types'
 import { inject, provide, ref, shallowReactive } from 'vue'
-import { messageKeyOf } from '@/data/messages/messageKey'
+import { stableMessageKeyOf } from '@/data/messages/messageKey'
 import { usePage } from '@/frame/page'
 
 /** Messages selected for an action such as forwarding or deleting */
@@ -38,7 +38,7 @@ export function provideMessageSelection(): MessageSelection {
   const selection: MessageSelection = {
     isCheckMore,
     selected: selectedMessages,
-    toggle: row => selectedMessages.delete(messageKeyOf(row)) || selectedMessages.set(messageKeyOf(row), row),
+    toggle: row => selectedMessages.delete(stableMessageKeyOf(row)) || selectedMessages.set(stableMessageKeyOf(row), row),
     end,
   }
   provide(selectionKey, selection)

@@ -1,21 +1,21 @@
-import type { HistoryPart } from './historyParts'
+import type { MessageChunk } from './historyParts'
 import type { Id } from '@/common/ids'
 import type { Recall } from '@/data/messages/receive'
 import type { MessageWithFile, NewMessage } from '@/data/types'
 import type { SocketPacket } from '@/wire/packet'
 import { ref, shallowRef } from 'vue'
 import { sameId } from '@/common/ids'
-import { chatKeyOfMessage, createChatKey, isSameChat } from '@/data/chats/chatKey'
+import { chatReferenceOfMessage, createChatReference, isSameChat } from '@/data/chats/chatKey'
 import { parseMessageTitleJson } from '@/data/content/messageTitle'
-import { findMessagesStoredSince, findMessagesWhere, GetMessageList, getMsg } from '@/data/messages/history'
-import { messageKeyOf } from '@/data/messages/messageKey'
-import { createProvisionalIncomingRow } from '@/data/messages/messageRow'
+import { findChatMessagesStoredSince, findMessagesWhere, GetMessageList, getMsg } from '@/data/messages/history'
+import { stableMessageKeyOf } from '@/data/messages/messageKey'
+import { createTemporaryDisplayRow } from '@/data/messages/messageRow'
 import { RECALLED_TEXT } from '@/data/messages/messages'
 import { isOwnMessage } from '@/data/people/authors'
 import { SEND_FAILURE } from '@/features/chats/failures'
 import { isBeingSent } from '@/features/chats/sendingMessages'
 import { useUser } from '@/store/user'
-import { createHistoryPart, insertMessage, isAfterMessage, removeMessagesFromParts } from './historyParts'
+import { createMessageChunk, insertMessage, isAfterMessage, removeMessagesFromChunks } from './historyParts'
 
 const PAGE_SIZE = 30
 /** If at least this many new messages arrive at once, they are loaded page by page while scrolling. */
@@ -30,8 +30,8 @@ const EMPTY_COLUMNS = { backMsg: '', backFormat: -1, updatetime: -1, Chatappendi
 
 /** Loads the messages of a chat for display. The loaded ones are a range without gaps, sorted by the server's time. */
 export function useChatHistory(peer: Id, action: Id) {
-  const chat = createChatKey(peer, action)
-  const parts = shallowRef<HistoryPart[]>([])
+  const chat = createChatReference(peer, action)
+  const parts = shallowRef<MessageChunk[]>([])
   /** Whether the oldest message of the chat is loaded */
   const complete = ref(false)
   /** Whether the newest message of the chat is loaded */
@@ -49,7 +49,7 @@ export function useChatHistory(peer: Id, action: Id) {
    */
   function toParts(page: MessageWithFile[]) {
     highestId = page.reduce((highest, { id }) => Math.max(highest, id), highestId)
-    return page.length ? [createHistoryPart(page.reverse().map(markInterrupted))] : []
+    return page.length ? [createMessageChunk(page.reverse().map(markInterrupted))] : []
   }
 
   function runLoad(work: () => Promise<void>): Promise<void> {
@@ -88,7 +88,7 @@ export function useChatHistory(peer: Id, action: Id) {
   /** Loads the messages around the given one, or the newest ones if it no longer exists. */
   const loadAround = (id: number) => runLoad(async () => {
     const target = await getMsg({ id })
-    const exists = target && isSameChat(chatKeyOfMessage(target, useUser().user!.id), chat)
+    const exists = target && isSameChat(chatReferenceOfMessage(target, useUser().user!.id), chat)
     const [above, below] = await Promise.all([
       GetMessageList(peer, action, { before: exists ? target : undefined, limit: PAGE_SIZE }),
       exists ? GetMessageList(peer, action, { after: target, limit: PAGE_SIZE }) : { data: [], hasMore: false },
@@ -113,7 +113,7 @@ export function useChatHistory(peer: Id, action: Id) {
    */
   async function loadNew() {
     await loading
-    const rows = await findMessagesStoredSince(peer, action, highestId, MAX_NEW_MESSAGES)
+    const rows = await findChatMessagesStoredSince(peer, action, highestId, MAX_NEW_MESSAGES)
     if (rows.length < MAX_NEW_MESSAGES)
       showInterruptible(rows)
     else
@@ -134,10 +134,10 @@ export function useChatHistory(peer: Id, action: Id) {
     if (missing.length)
       rows.push(...await findMessagesWhere({ id: { in: missing.map(({ id }) => id) } }))
     showInterruptible(rows.filter(row => shown.some(({ id }) => id === row.id)))
-    parts.value = removeMessagesFromParts(parts.value, row => row.id > 0 && isMissing(row))
+    parts.value = removeMessagesFromChunks(parts.value, row => row.id > 0 && isMissing(row))
   }
 
-  const isLoaded = (row: NewMessage) => parts.value.some(({ rows }) => rows.some(one => messageKeyOf(one) === messageKeyOf(row)))
+  const isLoaded = (row: NewMessage) => parts.value.some(({ rows }) => rows.some(one => stableMessageKeyOf(one) === stableMessageKeyOf(row)))
 
   /**
    * Displays a received message while it's still being stored. Replies wait until they are stored, because they need
@@ -146,8 +146,8 @@ export function useChatHistory(peer: Id, action: Id) {
   function showArrivingMessage(packet: SocketPacket) {
     if (loading || parseMessageTitleJson(packet.title).qt)
       return
-    const row = createProvisionalIncomingRow(packet)
-    if (!isLoaded(row) && isSameChat(chatKeyOfMessage(row, useUser().user!.id), chat))
+    const row = createTemporaryDisplayRow(packet)
+    if (!isLoaded(row) && isSameChat(chatReferenceOfMessage(row, useUser().user!.id), chat))
       show([{ ...row, id: -row.messageId, ...EMPTY_COLUMNS }])
   }
 
@@ -157,7 +157,7 @@ export function useChatHistory(peer: Id, action: Id) {
    */
   function showRecall({ messageId, action, sender }: Recall) {
     const row = parts.value.flatMap(({ rows }) => rows).find(one => one.id < 0 && one.messageId === messageId)
-    if (row && sameId(row.sender, sender) && row.type === createChatKey(0, action).type)
+    if (row && sameId(row.sender, sender) && row.type === createChatReference(0, action).type)
       show([{ ...row, action, format: 0, content: RECALLED_TEXT }])
   }
 

@@ -7,7 +7,7 @@ const pointOf = ({ longitude, latitude }: Position): [number, number] => [longit
 const positionOf = ({ lng: longitude, lat: latitude }: AMap.LngLat): Position => ({ longitude, latitude })
 
 /** Creates a map that is drawn by the map service's script. */
-export async function createMapFromService({ box, initialView, zooms, onMoveStart, onMoveEnd }: MapOptions): Promise<MapEngine> {
+export async function createMapWithAMap({ box, initialView, zooms, onMoveStart, onMoveEnd }: MapOptions): Promise<MapEngine> {
   const mapApi = await loadMapScript()
   const map = new mapApi.Map(box, { center: pointOf(initialView), zoom: initialView.zoom, zooms, viewMode: '2D', rotateEnable: false })
   map.on('movestart', onMoveStart)

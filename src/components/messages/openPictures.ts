@@ -5,7 +5,7 @@ import { inject, provide } from 'vue'
 import { isOwnMessage } from '@/data/people/authors'
 import { chatFileUrl, parsePictureMessage } from '@/features/chats/media'
 import { preferLocalFileUrl } from '@/features/chats/preferLocalFileUrl'
-import { findLocalUrl } from '@/features/files/outbox'
+import { findOutboxUrl } from '@/features/files/outbox'
 import { onAppEvent } from '@/frame/appEvents'
 import { openPictureViewer } from '../pictures/pictureViewer'
 import { showPictureMenu } from './pictureMenu'
@@ -14,7 +14,7 @@ import { showPictureMenu } from './pictureMenu'
 async function toViewedPicture(row: MessageRow): Promise<ViewedPicture> {
   const { image, thumb, width, height } = parsePictureMessage(row)!
   const own = isOwnMessage(row)
-  const local = own && (row.loading || row.fail) ? await findLocalUrl(image) : ''
+  const local = own && (row.loading || row.fail) ? await findOutboxUrl(image) : ''
   return {
     src: local || chatFileUrl(image),
     /** The thumbnail. A getter, so that thumbnails are loaded only when needed: a chat may contain thousands. */

@@ -1,15 +1,15 @@
 import type { MessageRow } from '@/data/types'
 import { tryParseJson } from '@/common/json'
-import { tryParse } from '@/common/schema'
+import { parseWithSchema } from '@/common/schema'
 import { jump_url } from '@/frame/navigation'
 import { get_miniProgram, MINI_PROGRAMS } from '@/frame/outside/miniProgram'
 import { get_page_url } from '@/frame/stack/urls'
-import { wrapWithLinkedAccountCheck } from '@/session/linkedAccount'
+import { wrapWithQuorvelAccountCheck } from '@/session/linkedAccount'
 import { charityCard, hotelCard, idleGoodsCard, pointsMallCard, wheelCard } from '@/wire/cards'
 import { FORMAT } from '@/wire/formats'
 
 /** A shared charity project, hotel or product, or the prize wheel, as displayed on its card */
-export interface SharedItem {
+export interface SharedCardView {
   /** A heading above the picture */
   heading?: string
   title: string
@@ -22,29 +22,29 @@ export interface SharedItem {
 
 const CHARITY_PAGES: readonly (string | undefined)[] = ['/pages/index/revitalization_details', '/pages/index/details']
 
-const PARSERS: Record<number, (content: unknown) => SharedItem | undefined> = {
+const PARSERS: Record<number, (content: unknown) => SharedCardView | undefined> = {
   [FORMAT.charity](content) {
-    const card = tryParse(charityCard, content)
+    const card = parseWithSchema(charityCard, content)
     const page = card && CHARITY_PAGES[card.type]
     return card && {
       heading: card.name,
       title: card.title,
       picture: card.coverImgPath,
-      open: wrapWithLinkedAccountCheck(() => page && get_miniProgram(MINI_PROGRAMS.charity, get_page_url(page, { id: card.id }))),
+      open: wrapWithQuorvelAccountCheck(() => page && get_miniProgram(MINI_PROGRAMS.charity, get_page_url(page, { id: card.id }))),
     }
   },
   [FORMAT.wheel](content) {
-    const card = tryParse(wheelCard, content)
+    const card = parseWithSchema(wheelCard, content)
     return card && {
       heading: '工分大转盘',
       title: '差一点就拿工分了，帮帮忙',
       text: card.targetScore ? `${card.targetScore}工分` : '',
       picture: '/static/turntable/turntable_icon.svg',
-      open: wrapWithLinkedAccountCheck(() => jump_url('/pages/turntable/index', { recordId: card.recordId, userId: card.userId })),
+      open: wrapWithQuorvelAccountCheck(() => jump_url('/pages/turntable/index', { recordId: card.recordId, userId: card.userId })),
     }
   },
   [FORMAT.hotel](content) {
-    const card = tryParse(hotelCard, content)
+    const card = parseWithSchema(hotelCard, content)
     return card && {
       title: card.hotelName,
       text: card.address,
@@ -53,7 +53,7 @@ const PARSERS: Record<number, (content: unknown) => SharedItem | undefined> = {
     }
   },
   [FORMAT.idleGoods](content) {
-    const card = tryParse(idleGoodsCard, content)
+    const card = parseWithSchema(idleGoodsCard, content)
     return card && {
       title: card.description,
       text: card.userName,
@@ -63,13 +63,13 @@ const PARSERS: Record<number, (content: unknown) => SharedItem | undefined> = {
     }
   },
   [FORMAT.pointsGoods](content) {
-    const card = tryParse(pointsMallCard, content)
+    const card = parseWithSchema(pointsMallCard, content)
     return card && {
       title: card.description,
       text: card.userName,
       avatar: card.icon,
       picture: card.coverImage,
-      open: wrapWithLinkedAccountCheck(() => get_miniProgram(MINI_PROGRAMS.pointsMall, get_page_url('/pages/gongfen_mall/product_detail', { productId: card.goodsId, type: 1, typeId: card.typeId }))),
+      open: wrapWithQuorvelAccountCheck(() => get_miniProgram(MINI_PROGRAMS.pointsMall, get_page_url('/pages/gongfen_mall/product_detail', { productId: card.goodsId, type: 1, typeId: card.typeId }))),
     }
   },
 }
@@ -78,5 +78,5 @@ const PARSERS: Record<number, (content: unknown) => SharedItem | undefined> = {
  * Parses a message that shares a charity project, a hotel, a second-hand product, a product of the points mall, or the
  * prize wheel. Returns undefined for invalid content and for other formats, such as dynamics and goods of the shop.
  */
-export const parseSharedItem = ({ format, content }: Pick<MessageRow, 'format' | 'content'>): SharedItem | undefined =>
+export const createSharedCardView = ({ format, content }: Pick<MessageRow, 'format' | 'content'>): SharedCardView | undefined =>
   content.length > 100_000 ? undefined : PARSERS[format]?.(tryParseJson(content))

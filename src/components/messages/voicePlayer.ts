@@ -2,7 +2,7 @@ import type { InjectionKey, Ref, ShallowRef } from 'vue'
 import type { MessageKey } from '@/data/messages/messageKey'
 import type { MessageRow } from '@/data/types'
 import { inject, onUnmounted, provide, ref, shallowRef, watch } from 'vue'
-import { messageKeyOf } from '@/data/messages/messageKey'
+import { stableMessageKeyOf } from '@/data/messages/messageKey'
 import { onAppEvent } from '@/frame/appEvents'
 import { hint_text } from '@/frame/overlays'
 import { usePage } from '@/frame/page'
@@ -28,7 +28,7 @@ export function provideVoicePlayer(): ShallowRef<MessageRow | undefined> {
 
   const clearCurrent = () => playing.value = current.value = undefined
   const player = createAudioPlayer({
-    playing: sounds => playing.value = sounds && current.value ? messageKeyOf(current.value) : undefined,
+    playing: sounds => playing.value = sounds && current.value ? stableMessageKeyOf(current.value) : undefined,
     ended: clearCurrent,
     failed() {
       clearCurrent()
@@ -49,7 +49,7 @@ export function provideVoicePlayer(): ShallowRef<MessageRow | undefined> {
   provide(voicePlayerKey, {
     playing,
     toggle(message, address) {
-      if (current.value && messageKeyOf(message) === messageKeyOf(current.value))
+      if (current.value && stableMessageKeyOf(message) === stableMessageKeyOf(current.value))
         return player.toggle()
       clearCurrent()
       current.value = message

@@ -3,7 +3,7 @@ import type { LocalFile } from '@/common/files'
 import type { VideoInfo } from '@/platform/videos'
 import type { UploadFolder } from '@/wire/upload'
 import { upload_file } from '@/api/upload'
-import { wrapLocalFile } from '@/common/files'
+import { toFileWithPreview } from '@/common/files'
 import { siteinfo } from '@/config/siteinfo'
 import { PERMISSION_CARD_INDEX, PERMISSION_CARDS, withPermission } from '@/frame/above/permissions'
 import { showActionSheet, toast } from '@/frame/overlays'
@@ -78,7 +78,7 @@ async function pick(mode: PickMode, kind: 'image' | 'video', count: number): Pro
 
 /** Lets the user pick pictures; returns an empty list if none was picked. `upload_file` compresses and uploads them. */
 export async function camera_album(mode: PickMode = 2, count = 1): Promise<LocalFile[]> {
-  return (await pick(mode, 'image', count)).files.map(file => wrapLocalFile(file))
+  return (await pick(mode, 'image', count)).files.map(file => toFileWithPreview(file))
 }
 
 /** How much longer than the limit a new recording may be */
@@ -94,7 +94,7 @@ export async function video_camera_album(mode: PickMode = 2, maxSeconds = 60, fo
   const { files: [file], isNew } = await pick(mode, 'video', 1)
   if (!file)
     return []
-  const video = wrapLocalFile(file)
+  const video = toFileWithPreview(file)
   const info = await readVideoInfo(video.url).catch(() => undefined)
   if (isNew && info && info.duration > maxSeconds + TOLERANCE_S) {
     toast(`拍摄的视频不能超过${maxSeconds}秒`)

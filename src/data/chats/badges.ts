@@ -7,7 +7,7 @@ import { mergeQueuedRuns } from '../mergeQueuedRuns'
 const CHAT_TAB = 0
 
 /** Shows the numbers of unread messages and friend requests on the chat tab and app icon. */
-export function showUnreadTotals(messages: number, requests: number): void {
+export function showUnreadAndRequestCounts(messages: number, requests: number): void {
   const root = useRoot()
   root.index_num = messages
   root.book_num = requests
@@ -24,5 +24,5 @@ export const handleTabBarBadge = mergeQueuedRuns(async () => {
   ])
   if (db.closed)
     return
-  showUnreadTotals(messages, requests)
+  showUnreadAndRequestCounts(messages, requests)
 })

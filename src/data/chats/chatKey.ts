@@ -1,4 +1,4 @@
-import type { ChatKey, ChatKind } from '../types'
+import type { ChatKind, ChatReference } from '../types'
 import type { Id } from '@/common/ids'
 import type { WithAction } from '@/wire/packets'
 import { useUser } from '@/store/user'
@@ -8,18 +8,18 @@ import { packetDefinitionOf } from '@/wire/packets'
 export const chatType = (packet: WithAction): ChatKind => packetDefinitionOf(packet)?.chat ?? 'chat'
 
 /** Creates the key of a chat from the peer's id and a packet's `action`, which tells the kind of chat. */
-export const createChatKey = (peer: Id, action: Id): ChatKey => ({ type: chatType({ action }), id: Number(peer) })
+export const createChatReference = (peer: Id, action: Id): ChatReference => ({ type: chatType({ action }), id: Number(peer) })
 
-export const isSameChat = (one: ChatKey | undefined, other: ChatKey): boolean => one?.type === other.type && one.id === other.id
+export const isSameChat = (one: ChatReference | undefined, other: ChatReference): boolean => one?.type === other.type && one.id === other.id
 
 /** Formats a chat's key as a string, because maps don't find equal objects. */
-export const formatChatKey = ({ type, id }: ChatKey): string => `${type} ${id}`
+export const formatChatKey = ({ type, id }: ChatReference): string => `${type} ${id}`
 
-export function getOpenChat(): ChatKey | undefined {
+export function getOpenChat(): ChatReference | undefined {
   const { id, action } = useUser().routePath
-  return id && action ? createChatKey(id, action) : undefined
+  return id && action ? createChatReference(id, action) : undefined
 }
 
-export function chatKeyOfMessage({ type, sender, receiver }: { type: string, sender: number, receiver: number }, me: number): ChatKey {
+export function chatReferenceOfMessage({ type, sender, receiver }: { type: string, sender: number, receiver: number }, me: number): ChatReference {
   return { type: type as ChatKind, id: type !== 'group' && sender === me ? receiver : sender }
 }

@@ -1,4 +1,4 @@
-import type { ChatKey, ConversationRow, ReplyRow } from '../types'
+import type { ChatReference, ConversationRow, ReplyRow } from '../types'
 import type { LatestMessage } from './createChatRows'
 import type { Id } from '@/common/ids'
 import type { Where } from '@/db/conditions'
@@ -11,8 +11,8 @@ import { remove, selectFirst, update } from '@/db/queries'
 import { useUser } from '@/store/user'
 import { ACTION } from '@/wire/packets'
 import { updateChatLatestMessage } from '../messages/messages'
-import { chatKeyOfMessage, createChatKey } from './chatKey'
-import { updateChatBadges, updateChatSummaries } from './updateChatSummaries'
+import { chatReferenceOfMessage, createChatReference } from './chatKey'
+import { recountUnreadMessages, upsertChatsFromMessages } from './upsertChatsFromMessages'
 
 const allColumns = [
   ...Object.keys(ReplyTable.columns),
@@ -117,7 +117,7 @@ export async function updateReply(db = database(), hasNewerUpdate = () => false)
 
 /** Returns the chat with a peer and its latest message, or undefined if the chat list lacks it. */
 export async function GetCurrentReply(peer: Id, action: Id, db = database()): Promise<ConversationRow | undefined> {
-  const { type, id } = createChatKey(peer, action)
+  const { type, id } = createChatReference(peer, action)
   const [row] = await db.all<ConversationRow>(SELECT_ONE, [type, id])
   return row
 }
@@ -131,7 +131,7 @@ export function getReplyBySender(action: Id, sender: Id, db = database()): Promi
  * messages, because `storeMessages` does the same.
  */
 export async function isReply(message: LatestMessage, db = database()): Promise<void> {
-  await db.transaction(tx => updateChatSummaries([message], tx))
+  await db.transaction(tx => upsertChatsFromMessages([message], tx))
 }
 
 /**
@@ -139,18 +139,18 @@ export async function isReply(message: LatestMessage, db = database()): Promise<
  * message.
  */
 export async function updateChatWithOwnMessage(message: LatestMessage, db = database()): Promise<void> {
-  if (!await updateChatLatestMessage(chatKeyOfMessage(message, db.userId), db))
+  if (!await updateChatLatestMessage(chatReferenceOfMessage(message, db.userId), db))
     await isReply(message, db)
 }
 
 export async function deleteReply(peer: Id, action: Id, db = database()): Promise<void> {
-  const { type, id } = createChatKey(peer, action)
+  const { type, id } = createChatReference(peer, action)
   await remove(ReplyTable, { type, sender: id }, db)
 }
 
 /** Recounts the unread messages of one chat. */
 export async function setReplyBadge(peer: Id, action: Id, db = database()): Promise<void> {
-  await updateChatBadges([createChatKey(peer, action)], db)
+  await recountUnreadMessages([createChatReference(peer, action)], db)
 }
 
 export async function setTop(sender: Id, type: string, top: 0 | 1, db = database()): Promise<void> {
@@ -158,7 +158,7 @@ export async function setTop(sender: Id, type: string, top: 0 | 1, db = database
 }
 
 /** Pins or unpins the chat with a user, creating it if needed. */
-export async function setUserChatPinned(id: Id, top: 0 | 1, db = database()): Promise<void> {
+export async function setPrivateChatPinned(id: Id, top: 0 | 1, db = database()): Promise<void> {
   await db.transaction(async (tx) => {
     const now = serverNow()
     if (!await getReplyBySender(ACTION.message, id, tx))
@@ -168,7 +168,7 @@ export async function setUserChatPinned(id: Id, top: 0 | 1, db = database()): Pr
 }
 
 /** Removes the marks of members who have mentioned the user in a chat, once the user has seen them. */
-export async function setReplySymbols({ type, id }: ChatKey, db = database()): Promise<void> {
+export async function setReplySymbols({ type, id }: ChatReference, db = database()): Promise<void> {
   await db.run(`UPDATE Replys SET symbols = '[]' WHERE type = ? AND sender = ? AND symbols NOT IN ('', '[]')`, [type, id])
 }
 

@@ -1,4 +1,4 @@
-import type { ChatKey, ChatKind, NewMessage } from '../types'
+import type { ChatKind, ChatReference, NewMessage } from '../types'
 import type { Database } from '@/db/database'
 import type { RowInput } from '@/db/definition'
 import type { ReplyTable } from '@/db/messageTables'
@@ -15,12 +15,12 @@ const isNotice = (type: ChatKind): type is keyof typeof NOTICES => type in NOTIC
 export type LatestMessage = Pick<NewMessage, 'type' | 'action' | 'sender' | 'receiver' | 'extra' | 'content' | 'messageId' | 'timestamp' | 'age'> & Partial<Pick<NewMessage, 'unread'>>
 
 export interface NewChat {
-  chat: ChatKey
+  chat: ChatReference
   latest: LatestMessage
 }
 
 /** Loads names, notices and mute settings for new chats. Returns a function that looks them up by chat. */
-async function loadPeers(chats: NewChat[], db: Database): Promise<(chat: ChatKey) => RowInput<typeof ReplyTable> | undefined> {
+async function loadPeers(chats: NewChat[], db: Database): Promise<(chat: ChatReference) => RowInput<typeof ReplyTable> | undefined> {
   const ids = (type: ChatKind) => ({ id: { in: chats.filter(({ chat }) => chat.type === type).map(({ chat }) => chat.id) } })
   const [users, groups, officials, muted] = await Promise.all([
     select(UserTable, ids('chat'), db),

@@ -1,4 +1,4 @@
-import type { ChatKey } from '../types'
+import type { ChatReference } from '../types'
 import type { Clause } from '@/db/conditions'
 import { ACTION, formatActionsAsSqlList } from '@/wire/packets'
 
@@ -15,7 +15,7 @@ const FROM_OTHERS = `(type NOT IN ('group', 'official') OR extra <> ? OR action 
 export const COUNTS_AS_UNREAD = `unread = 1 AND ${FROM_OTHERS} AND (type <> 'group' OR action NOT IN ${UNCOUNTED_EVENTS})`
 
 /** Creates the SQL condition for a chat's unread messages from others, even those that its badge doesn't count. */
-export function createUnreadMessagesClause({ type, id }: ChatKey, me: number): Clause {
+export function createUnreadMessagesClause({ type, id }: ChatReference, me: number): Clause {
   return {
     sql: `unread = 1 AND type = ? AND sender = ? AND ${FROM_OTHERS}`,
     values: [type, id, me],

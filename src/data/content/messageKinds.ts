@@ -8,10 +8,10 @@ export const isChatNotice = createPacketMatcher('groupEntered', 'groupLost', 'me
 export const isRecalled = createPacketMatcher('recalled', 'groupRecalled')
 
 /** Whether a message is shown in a bubble and has a menu, unlike notices and recalled messages */
-export const hasBubble = (row: Pick<MessageRow, 'action' | 'format'>): boolean => !isChatNotice(row) && !isRecalled(row) && row.format !== FORMAT.redPacketTaken
+export const isRegularMessage = (row: Pick<MessageRow, 'action' | 'format'>): boolean => !isChatNotice(row) && !isRecalled(row) && row.format !== FORMAT.redPacketTaken
 
 /** Whether a message may contain simple HTML: notices from the server and messages of robots */
-const hasMarkup = createPacketMatcher('systemNotice', 'robotMessage', 'serviceNotice')
+const mayContainHtml = createPacketMatcher('systemNotice', 'robotMessage', 'serviceNotice')
 
 /** Returns the text of a message, without the HTML of notices and robots. Other messages are returned as typed. */
-export const stripMessageMarkup = (row: Pick<MessageRow, 'action' | 'content'>): string => hasMarkup(row) ? markupToText(row.content) : row.content
+export const stripMessageHtml = (row: Pick<MessageRow, 'action' | 'content'>): string => mayContainHtml(row) ? markupToText(row.content) : row.content

@@ -1,7 +1,7 @@
 import type { MessageRow } from '../types'
 import type { TextPiece } from '@/common/texts/splitByEmojisAndLinks'
 import { tryParseJson } from '@/common/json'
-import { parseFieldsFromJson } from '@/common/schema'
+import { pickFieldsFromJson } from '@/common/schema'
 import { splitByEmojisAndLinks } from '@/common/texts/splitByEmojisAndLinks'
 import { FORMAT, messageFormatNameOf, quoteLabelOf } from '@/wire/formats'
 
@@ -14,7 +14,7 @@ export const replaceUnsupportedContent = ({ format, content }: Content): string 
 function shortTextOf(message: Content): string {
   const { format, content } = message
   if (format === FORMAT.emoticon)
-    return `[${parseFieldsFromJson(content, { name: 'name' })?.name ?? '表情'}]`
+    return `[${pickFieldsFromJson(content, { name: 'name' })?.name ?? '表情'}]`
   return quoteLabelOf(format) ?? replaceUnsupportedContent(message)
 }
 
@@ -25,5 +25,5 @@ const MAX_LENGTH = 300
  * Creates one line with the author's name and the message: its text, or a label such as "[图片]" for other formats. Used
  * above the input field when replying, and for forwarded records; the chat list and sent replies use `lastMessage`.
  */
-export const createLineWithAuthor = (author: string, message: Content): TextPiece[] =>
+export const createQuoteLine = (author: string, message: Content): TextPiece[] =>
   [{ kind: 'text', text: `${author}: ` }, ...splitByEmojisAndLinks(shortTextOf(message).slice(0, MAX_LENGTH).replace(/\s*\n\s*/g, ' '))]

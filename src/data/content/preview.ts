@@ -4,7 +4,7 @@ import type { MessageRow } from '../types'
 import type { TextPiece } from '@/common/texts/splitByEmojisAndLinks'
 import type { WithAction } from '@/wire/packets'
 import { sameId } from '@/common/ids'
-import { parseFieldsFromJson } from '@/common/schema'
+import { pickFieldsFromJson } from '@/common/schema'
 import { markupToText } from '@/common/texts/markup'
 import { splitByEmojisAndLinks } from '@/common/texts/splitByEmojisAndLinks'
 import { useUser } from '@/store/user'
@@ -30,7 +30,7 @@ const CONTENT = {
   getUid: 'number',
   isOver: 'number',
 } as const
-const readContent = (content: unknown) => parseFieldsFromJson(content, CONTENT) ?? {}
+const readContent = (content: unknown) => pickFieldsFromJson(content, CONTENT) ?? {}
 type Content = ReturnType<typeof readContent>
 
 /** Longest preview, in characters */
@@ -135,7 +135,7 @@ function authorNameOf(row: ChatListRow | MessageRow): string {
 }
 
 /** Returns the text of a message or a label such as "[图片]", without the author's name. Long texts aren't shortened. */
-export function createPreviewWithoutAuthor({ action, format, content, callTime }: Pick<MessageRow, 'action' | 'format' | 'content' | 'callTime'>): string {
+export function convertMessageToText({ action, format, content, callTime }: Pick<MessageRow, 'action' | 'format' | 'content' | 'callTime'>): string {
   return textWithoutAuthor(format, readContent(content), useUser().user?.id) ?? messageText(action, format, content, callTime, false)
 }
 

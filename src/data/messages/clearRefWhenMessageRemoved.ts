@@ -1,7 +1,7 @@
 import type { ShallowRef } from 'vue'
 import type { MessageRow } from '../types'
 import { onAppEvent } from '@/frame/appEvents'
-import { hasBubble } from '../content/messageKinds'
+import { isRegularMessage } from '../content/messageKinds'
 import { getMsg } from './history'
 
 /** Clears a ref, such as the message being quoted, when that message is recalled or deleted. */
@@ -13,7 +13,7 @@ export function clearRefWhenMessageRemoved<Held extends object>(selected: Shallo
     const { id, messageId } = rowOf(current)
     // Uses the local id, because `messageId` changes on sending. Only a message being saved has no local id yet.
     const stored = await getMsg(id > 0 ? { id } : { messageId })
-    if (selected.value === current && !(stored && hasBubble(stored)))
+    if (selected.value === current && !(stored && isRegularMessage(stored)))
       selected.value = undefined
   })
 }

@@ -2,7 +2,7 @@ import type { MessageWithFile, NewMessage } from '../types'
 import type { Database } from '@/db/database'
 import { IN_LIST, toJsonList } from '@/db/conditions'
 import { emitAppEvent } from '@/frame/appEvents'
-import { chatKeyOfMessage, isSameChat } from '../chats/chatKey'
+import { chatReferenceOfMessage, isSameChat } from '../chats/chatKey'
 import { parseMessageTitleJson } from '../content/messageTitle'
 import { serializeQuote } from './messageRow'
 import { SELECT_MESSAGE_WITH_FILE } from './messageWithFile'
@@ -11,7 +11,7 @@ import { SELECT_MESSAGE_WITH_FILE } from './messageWithFile'
 const earlyReplies = new Map<number, NewMessage[]>()
 
 /** Adds new messages as quotes to replies that arrived before them, and remembers new replies without a quote. */
-export async function addMissingQuotes(newMessages: NewMessage[], db: Database): Promise<void> {
+export async function addQuotesToEarlyReplies(newMessages: NewMessage[], db: Database): Promise<void> {
   for (const row of newMessages) {
     const quotedId = !row.quote && row.title.includes('"qt"') && Number(parseMessageTitleJson(row.title).qt)
     if (quotedId)
@@ -22,8 +22,8 @@ export async function addMissingQuotes(newMessages: NewMessage[], db: Database):
     return
   const quoted = await db.all<MessageWithFile>(`${SELECT_MESSAGE_WITH_FILE} WHERE messageId ${IN_LIST}`, [toJsonList(quotedIds)])
   for (const row of quoted) {
-    const chat = chatKeyOfMessage(row, db.userId)
-    const replyIds = earlyReplies.get(row.messageId)!.filter(reply => isSameChat(chatKeyOfMessage(reply, db.userId), chat)).map(({ messageId }) => messageId)
+    const chat = chatReferenceOfMessage(row, db.userId)
+    const replyIds = earlyReplies.get(row.messageId)!.filter(reply => isSameChat(chatReferenceOfMessage(reply, db.userId), chat)).map(({ messageId }) => messageId)
     await db.run(`UPDATE Messages SET quote = ? WHERE messageId ${IN_LIST}`, [serializeQuote(row), toJsonList(replyIds)])
     emitAppEvent('updateMessageList', { ...chat, changed: replyIds })
   }

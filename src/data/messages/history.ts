@@ -8,7 +8,7 @@ import { database } from '@/db/currentDatabase'
 import { IS_UNSENT, MessageTable } from '@/db/messageTables'
 import { formatActionsAsSqlList } from '@/wire/packets'
 import { createChatMessagesClause } from '../chats/chatFilter'
-import { createChatKey } from '../chats/chatKey'
+import { createChatReference } from '../chats/chatKey'
 import { SELECT_MESSAGE_WITH_FILE } from './messageWithFile'
 
 const FILE_FORMAT = 4
@@ -51,7 +51,7 @@ const isGiven = (value: unknown) => value !== undefined && value !== ''
 /** Returns a page of a chat's messages, equally fast in large chats. Without a `limit`, returns all messages. */
 export async function GetMessageList(peer: Id, action: Id, query: MessageQuery = {}, db = database()): Promise<MessagePage> {
   const { before, after, limit, keyword, format, author, onlyText, condition, isSelective } = query
-  const chat = createChatMessagesClause(createChatKey(peer, action), db.userId)
+  const chat = createChatMessagesClause(createChatReference(peer, action), db.userId)
   const { sql, values } = combineClauses([
     isSelective ? { ...chat, sql: `(${chat.sql}) IS TRUE` } : chat,
     !!before && { sql: '(timestamp, Messages.id) < (?, ?)', values: [before.timestamp, before.id] },
@@ -95,8 +95,8 @@ export async function getMsg(where: Where<typeof MessageTable>, db = database())
  * Returns the messages of a chat that were stored after the one with the local id `since`, in order of arrival. Scans
  * only the end of the table instead of using the chat's index.
  */
-export function findMessagesStoredSince(peer: Id, action: Id, since: number, limit: number, db = database()): Promise<MessageWithFile[]> {
-  const { sql, values } = createChatMessagesClause(createChatKey(peer, action), db.userId)
+export function findChatMessagesStoredSince(peer: Id, action: Id, since: number, limit: number, db = database()): Promise<MessageWithFile[]> {
+  const { sql, values } = createChatMessagesClause(createChatReference(peer, action), db.userId)
   return db.all(
     `${SELECT_MESSAGE_WITH_FILE} WHERE Messages.id IN (SELECT id FROM Messages NOT INDEXED WHERE id > ? AND ${sql} LIMIT ?) ORDER BY Messages.id`,
     [since, ...values, limit],
@@ -126,7 +126,7 @@ export function GetFileListByMessage(db = database()): Promise<MessageWithFile[]
  * calls don't count.
  */
 export async function GetMessageDate(peer: Id, action: Id, db = database()): Promise<string[]> {
-  const { sql, values } = createChatMessagesClause(createChatKey(peer, action), db.userId)
+  const { sql, values } = createChatMessagesClause(createChatReference(peer, action), db.userId)
   const days: string[] = []
   let before = Number.MAX_SAFE_INTEGER
   for (;;) {
@@ -143,7 +143,7 @@ export async function GetMessageDate(peer: Id, action: Id, db = database()): Pro
 
 /** Returns the first message in a chat since the beginning of the given day. Notices and calls don't count. */
 export async function GetMessageDateID(peer: Id, action: Id, day: string, db = database()): Promise<MessageRow | undefined> {
-  const { sql, values } = createChatMessagesClause(createChatKey(peer, action), db.userId)
+  const { sql, values } = createChatMessagesClause(createChatReference(peer, action), db.userId)
   const [first] = await db.all<MessageRow>(
     `SELECT * FROM Messages WHERE ${sql} AND action = ? AND timestamp >= ? ORDER BY timestamp, id LIMIT 1`,
     [...values, String(action), new Date(`${day}T00:00`).getTime()],

@@ -3,7 +3,7 @@ import { tryParseJson } from '@/common/json'
 import { IN_LIST, toJsonList } from '@/db/conditions'
 import { database } from '@/db/currentDatabase'
 import { InboxTable } from '@/db/inboxTable'
-import { insertIfNew } from '@/db/queries'
+import { insertMissingRows } from '@/db/queries'
 
 /** How long handled packets are remembered, because the server may deliver them again days later */
 const MAX_AGE_MS = 7 * 86_400_000
@@ -11,9 +11,9 @@ const MAX_AGE_MS = 7 * 86_400_000
 const keysOf = (packets: SocketPacket[]) => packets.filter(({ id }) => id).map(({ id, action }) => [Number(id), String(action)])
 
 /** Saves packets before they are confirmed. Those without an id are skipped: they are never delivered again. */
-export async function savePackets(packets: SocketPacket[]): Promise<void> {
+export async function savePacketsToInbox(packets: SocketPacket[]): Promise<void> {
   const createtime = Date.now()
-  await insertIfNew(InboxTable, packets.filter(({ id }) => id).map(packet => ({
+  await insertMissingRows(InboxTable, packets.filter(({ id }) => id).map(packet => ({
     messageId: packet.id,
     action: packet.action,
     packet: JSON.stringify(packet),

@@ -5,5 +5,5 @@ import type { MessageRow } from '../types'
  * use the same `uuid`.
  */
 export type MessageKey = string | number
-export const messageKeyOf = ({ uuid, sender, extra, messageId }: Pick<MessageRow, 'uuid' | 'sender' | 'extra' | 'messageId'>): MessageKey =>
+export const stableMessageKeyOf = ({ uuid, sender, extra, messageId }: Pick<MessageRow, 'uuid' | 'sender' | 'extra' | 'messageId'>): MessageKey =>
   uuid ? `${sender} ${extra} ${uuid}` : messageId

@@ -3,14 +3,14 @@ import type { Id } from '@/common/ids'
 import type { Database } from '@/db/database'
 import type { MessageTitle, SocketPacket } from '@/wire/packet'
 import { sameId } from '@/common/ids'
-import { parseMessageTime } from '@/common/time/serverTime'
+import { plausibleTimeOrNow } from '@/common/time/serverTime'
 import { IN_LIST, toJsonList } from '@/db/conditions'
 import { OfficialTable, UserTable } from '@/db/contactTables'
 import { database } from '@/db/currentDatabase'
 import { select } from '@/db/queries'
 import { useUser } from '@/store/user'
 import { ACTION } from '@/wire/packets'
-import { chatKeyOfMessage, chatType, isSameChat } from '../chats/chatKey'
+import { chatReferenceOfMessage, chatType, isSameChat } from '../chats/chatKey'
 import { parseMessageTitleJson } from '../content/messageTitle'
 import { createLocalMessageId } from './messageId'
 import { SELECT_MESSAGE_WITH_FILE } from './messageWithFile'
@@ -79,7 +79,7 @@ const numberOr = (value: Id | null | undefined, fallback: number): number =>
   value === '' || value === null || value === undefined || Number.isNaN(Number(value)) ? fallback : Number(value)
 
 function toRow({ packet, type, title }: Draft, { name, alias }: AuthorNames): NewMessage {
-  const timestamp = parseMessageTime(packet.timestamp || packet.createTime)
+  const timestamp = plausibleTimeOrNow(packet.timestamp || packet.createTime)
   return {
     messageId: numberOr(packet.id, 0) || createLocalMessageId(),
     isLocal: packet.isLocal ?? 0,
@@ -116,7 +116,7 @@ export async function createMessageRows(packets: SocketPacket[], outgoing: Outgo
   return drafts.map((draft) => {
     const row = toRow(draft, authorOf(draft))
     const quote = draft.title.qt && (quoted.get(Number(draft.title.qt)) ?? newRows.get(Number(draft.title.qt)))
-    if (quote && isSameChat(chatKeyOfMessage(quote, db.userId), chatKeyOfMessage(row, db.userId)))
+    if (quote && isSameChat(chatReferenceOfMessage(quote, db.userId), chatReferenceOfMessage(row, db.userId)))
       row.quote = serializeQuote(quote)
     newRows.set(row.messageId, row)
     return row
@@ -132,7 +132,7 @@ export function createOwnMessageRow(packet: SocketPacket, quoted?: MessageRow): 
 }
 
 /** Creates a row to show a received message before it is stored, without its quote and the author's saved name. */
-export function createProvisionalIncomingRow(packet: SocketPacket): NewMessage {
+export function createTemporaryDisplayRow(packet: SocketPacket): NewMessage {
   const draft = createDraft(packet)
   const name = draft.title.name ?? ''
   return toRow(draft, { name, alias: draft.type === 'group' ? name : '' })

@@ -1,4 +1,4 @@
-import type { ChatappendixRow, ChatKey, MessageRow, NewMessage } from '../types'
+import type { ChatappendixRow, ChatReference, MessageRow, NewMessage } from '../types'
 import type { Id } from '@/common/ids'
 import type { Where } from '@/db/conditions'
 import type { Database } from '@/db/database'
@@ -8,19 +8,19 @@ import { serverNow } from '@/common/time/serverTime'
 import { DAY_MS } from '@/common/time/time'
 import { database } from '@/db/currentDatabase'
 import { ChatappendixTable, MessageTable } from '@/db/messageTables'
-import { insert, insertIfNew, remove, selectFirst, update } from '@/db/queries'
+import { insert, insertMissingRows, remove, selectFirst, update } from '@/db/queries'
 import { ACTION } from '@/wire/packets'
 import { createChatMessagesClause } from '../chats/chatFilter'
-import { chatKeyOfMessage, createChatKey } from '../chats/chatKey'
-import { updateChatBadges } from '../chats/updateChatSummaries'
-import { addMissingQuotes } from './earlyReplies'
+import { chatReferenceOfMessage, createChatReference } from '../chats/chatKey'
+import { recountUnreadMessages } from '../chats/upsertChatsFromMessages'
+import { addQuotesToEarlyReplies } from './earlyReplies'
 
 const GROUP_MESSAGES_DAYS = 60
 const GROUP_NOTICES_DAYS = 10
 
 /** Saves a message unless it is stored already, and returns its local id. */
 export async function insertMessage(message: NewMessage, db = database()): Promise<number> {
-  return await insertIfNew(MessageTable, [message], db)
+  return await insertMissingRows(MessageTable, [message], db)
     ?? (await selectFirst(MessageTable, { messageId: message.messageId }, db) as MessageRow).id
 }
 
@@ -30,7 +30,7 @@ export async function insertFile(file: Omit<ChatappendixRow, 'id'>, db = databas
 }
 
 /** Updates a chat's latest message in the chat list. Returns false if there is no such chat or message. */
-export async function updateChatLatestMessage({ type, id }: ChatKey, db = database()): Promise<boolean> {
+export async function updateChatLatestMessage({ type, id }: ChatReference, db = database()): Promise<boolean> {
   const { sql, values } = createChatMessagesClause({ type, id }, db.userId)
   const { changes } = await db.run(`UPDATE Replys SET (messageId, updatetime) = (SELECT messageId, timestamp FROM Messages WHERE ${sql} ORDER BY timestamp DESC, id DESC LIMIT 1)
     WHERE type = ? AND sender = ? AND EXISTS (SELECT 1 FROM Messages WHERE ${sql})`, [...values, type, id, ...values])
@@ -41,7 +41,7 @@ export async function updateChatLatestMessage({ type, id }: ChatKey, db = databa
  * Moves the user's unsent messages after an earlier one that has just got a later time from the server. Returns the ids
  * of the moved messages.
  */
-async function moveUnsentAfter({ id, timestamp }: MessageRow, writtenAt: number, chat: ChatKey, tx: Database): Promise<number[]> {
+async function moveUnsentAfter({ id, timestamp }: MessageRow, writtenAt: number, chat: ChatReference, tx: Database): Promise<number[]> {
   const { sql, values } = createChatMessagesClause(chat, tx.userId)
   const moved = await tx.all<{ messageId: number }>(
     `UPDATE Messages SET timestamp = ? + id WHERE ${sql} AND timestamp >= ? AND timestamp <= ? + id AND id > ?
@@ -64,7 +64,7 @@ export async function updateMessageId(messageId: Id, id: number, timestamp: numb
     if (!sentMessage)
       return []
     await update(MessageTable, { id }, { messageId, loading, fail, timestamp, createtime: timestamp }, tx)
-    const chat = chatKeyOfMessage(sentMessage, tx.userId)
+    const chat = chatReferenceOfMessage(sentMessage, tx.userId)
     const moved = await moveUnsentAfter({ ...sentMessage, timestamp }, sentMessage.timestamp, chat, tx)
     await updateChatLatestMessage(chat, tx)
     await tx.run('UPDATE Replys SET remove = 0 WHERE type = ? AND sender = ? AND remove = 1 AND timestamp < ?', [chat.type, chat.id, timestamp])
@@ -72,7 +72,7 @@ export async function updateMessageId(messageId: Id, id: number, timestamp: numb
   })
   // Others may have replied before this phone knew the message's id, so their replies still lack the quote.
   if (sentMessage)
-    await addMissingQuotes([{ ...sentMessage, messageId: Number(messageId) }], db).catch(error => console.error('quotes', error))
+    await addQuotesToEarlyReplies([{ ...sentMessage, messageId: Number(messageId) }], db).catch(error => console.error('quotes', error))
   return moved
 }
 
@@ -97,7 +97,7 @@ export async function deleteMessageId(id: number, db = database()): Promise<void
 const LATEST_IS_DELETED = 'NOT EXISTS (SELECT 1 FROM Messages WHERE messageId = Replys.messageId)'
 
 /** Updates the latest message and badge of chats after messages were deleted. */
-async function updateChatsAfterDeleting(chats: ChatKey[], tx: Database): Promise<void> {
+async function updateChatsAfterDeleting(chats: ChatReference[], tx: Database): Promise<void> {
   await tx.batch(chats.map((chat) => {
     const { sql, values } = createChatMessagesClause(chat, tx.userId)
     return {
@@ -106,11 +106,11 @@ async function updateChatsAfterDeleting(chats: ChatKey[], tx: Database): Promise
       values: [...values, chat.type, chat.id],
     }
   }))
-  await updateChatBadges(chats, tx)
+  await recountUnreadMessages(chats, tx)
 }
 
 /** Deletes messages of a chat by their local ids, and updates the chat's latest message and badge. */
-export async function deleteMessagesById(ids: number[], chat: ChatKey, db = database()): Promise<void> {
+export async function deleteMessagesById(ids: number[], chat: ChatReference, db = database()): Promise<void> {
   await db.transaction(async (tx) => {
     await remove(MessageTable, { id: { in: ids } }, tx)
     await updateChatsAfterDeleting([chat], tx)
@@ -119,19 +119,19 @@ export async function deleteMessagesById(ids: number[], chat: ChatKey, db = data
 
 /** Deletes all messages of a chat and clears its badge and mentions. */
 export async function deleteMessage(peer: Id, action: Id, db = database()): Promise<void> {
-  const chat = createChatKey(peer, action)
+  const chat = createChatReference(peer, action)
   const { sql, values } = createChatMessagesClause(chat, db.userId)
   await db.transaction(async (tx) => {
     await tx.run(`DELETE FROM Messages WHERE ${sql}`, values)
     await tx.run(`UPDATE Replys SET symbols = '' WHERE type = ? AND sender = ?`, [chat.type, chat.id])
-    await updateChatBadges([chat], tx)
+    await recountUnreadMessages([chat], tx)
   })
 }
 
 async function deleteOldGroupMessages(days: number, where: Where<typeof MessageTable>, db: Database): Promise<void> {
   await db.transaction(async (tx) => {
     await remove(MessageTable, { ...where, type: 'group', timestamp: { below: serverNow() - days * DAY_MS } }, tx)
-    const chats = await tx.all<ChatKey>(`SELECT type, sender AS id FROM Replys WHERE type = 'group' AND (badge > 0 OR ${LATEST_IS_DELETED})`)
+    const chats = await tx.all<ChatReference>(`SELECT type, sender AS id FROM Replys WHERE type = 'group' AND (badge > 0 OR ${LATEST_IS_DELETED})`)
     await updateChatsAfterDeleting(chats, tx)
   })
 }
@@ -153,10 +153,10 @@ export async function updateRecall(messageId: Id, action: Action<'recalled' | 'g
     // A recalled message no longer shows that a robot wrote it, so the robot's id would be taken for a user's.
     const [recalled] = await tx.all<MessageRow>(`UPDATE Messages
       SET extra = CASE action WHEN '${ACTION.robotMessage}' THEN -1 ELSE extra END, action = ?, backMsg = content, backFormat = format, format = 0, content = '${RECALLED_TEXT}'
-      WHERE messageId = ? AND type = ? AND sender = coalesce(?, sender) AND action <> ? RETURNING *`, [action, Number(messageId), createChatKey(0, action).type, sender === undefined ? null : Number(sender), action])
+      WHERE messageId = ? AND type = ? AND sender = coalesce(?, sender) AND action <> ? RETURNING *`, [action, Number(messageId), createChatReference(0, action).type, sender === undefined ? null : Number(sender), action])
     if (!recalled)
       return []
-    const { sql, values } = createChatMessagesClause(chatKeyOfMessage(recalled, tx.userId), tx.userId)
+    const { sql, values } = createChatMessagesClause(chatReferenceOfMessage(recalled, tx.userId), tx.userId)
     const replies = await tx.all<{ messageId: number }>(`UPDATE Messages
       SET quote = json_set(quote, '$.action', ?, '$.extra', ?, '$.format', 0, '$.content', '${RECALLED_TEXT}')
       WHERE ${sql} AND timestamp >= ? AND CASE quote WHEN '' THEN 0 ELSE quote ->> 'messageId' = ? END RETURNING messageId`, [action, recalled.extra, ...values, recalled.timestamp, recalled.messageId])

@@ -1,13 +1,13 @@
-import type { ChatKey, MessageRow, ReadCountRow } from '../types'
+import type { ChatReference, MessageRow, ReadCountRow } from '../types'
 import type { Id } from '@/common/ids'
 import { serverNow } from '@/common/time/serverTime'
 import { IN_LIST, toJsonList } from '@/db/conditions'
 import { database } from '@/db/currentDatabase'
 import { MessageTable, readCountTable } from '@/db/messageTables'
 import { insert, select } from '@/db/queries'
-import { createChatKey } from '../chats/chatKey'
+import { createChatReference } from '../chats/chatKey'
 import { createUnreadMessagesClause } from '../chats/unread'
-import { createBadgeStatement } from '../chats/updateChatSummaries'
+import { createBadgeStatement } from '../chats/upsertChatsFromMessages'
 
 const toIdList = (ids: Id[]) => toJsonList(ids.map(Number))
 
@@ -16,7 +16,7 @@ const toIdList = (ids: Id[]) => toJsonList(ids.map(Number))
  * the messages for which receipts must be sent.
  */
 export async function updateUnReads(peer: Id, action: Id, time = serverNow(), db = database()): Promise<Pick<MessageRow, 'messageId' | 'extra'>[]> {
-  const chat = createChatKey(peer, action)
+  const chat = createChatReference(peer, action)
   const { sql, values } = createUnreadMessagesClause(chat, db.userId)
   const rows = await db.all<Pick<MessageRow, 'messageId' | 'extra'>>(`SELECT messageId, extra FROM Messages WHERE ${sql}`, values)
   await db.batch([
@@ -65,7 +65,7 @@ export async function deferEarlyReceiptsDuring<T>(work: () => Promise<T>): Promi
 }
 
 /** Applies a read receipt. Throws afterwards if a message may not have its id yet, so that the receipt is retried. */
-export async function applyReceiptOrThrow(messageIds: Id[], { type, id }: ChatKey, apply: () => Promise<void>, db = database()): Promise<void> {
+export async function applyPossiblyEarlyReceipt(messageIds: Id[], { type, id }: ChatReference, apply: () => Promise<void>, db = database()): Promise<void> {
   const ownCondition = type === 'group' ? 'sender = ? AND extra = ?' : 'receiver = ? AND sender = ?'
   // Looks for messages without a server id before applying the receipt, because one may get its id in between.
   const [{ early }] = await db.all<{ early: number }>(

@@ -1,4 +1,4 @@
-import type { ChatKey, NewMessage } from '../types'
+import type { ChatReference, NewMessage } from '../types'
 import type { Id } from '@/common/ids'
 import type { Database } from '@/db/database'
 import type { SocketPacket } from '@/wire/packet'
@@ -10,16 +10,16 @@ import { MessageTable } from '@/db/messageTables'
 import { insert } from '@/db/queries'
 import { emitAppEvent } from '@/frame/appEvents'
 import { ACTION } from '@/wire/packets'
-import { chatKeyOfMessage } from '../chats/chatKey'
-import { updateChatSummaries } from '../chats/updateChatSummaries'
-import { addMissingQuotes } from './earlyReplies'
+import { chatReferenceOfMessage } from '../chats/chatKey'
+import { upsertChatsFromMessages } from '../chats/upsertChatsFromMessages'
+import { addQuotesToEarlyReplies } from './earlyReplies'
 import { createMessageRows } from './messageRow'
 import { updateRecall } from './messages'
 
 declare module '@/frame/appEvents' {
   interface AppEvents {
     /** A chat has new or changed messages. */
-    updateMessageList: ChatKey & {
+    updateMessageList: ChatReference & {
       /** Server ids of changed messages, such as recalled ones */
       changed?: number[]
     }
@@ -67,14 +67,14 @@ async function storeBatch(packets: SocketPacket[], recalls: Recall[], db: Databa
   return db.transaction(async (tx) => {
     const newRows = await filterNew(rows, tx)
     await insert(MessageTable, newRows, tx)
-    await updateChatSummaries(await applyRecalls(newRows, recalls, tx), tx)
+    await upsertChatsFromMessages(await applyRecalls(newRows, recalls, tx), tx)
     return newRows
   })
 }
 
 /** The chats of messages, without duplicates */
-function chatsOf(rows: NewMessage[], me: number): ChatKey[] {
-  const chats = rows.map(row => chatKeyOfMessage(row, me))
+function chatsOf(rows: NewMessage[], me: number): ChatReference[] {
+  const chats = rows.map(row => chatReferenceOfMessage(row, me))
   return [...new Map(chats.map(chat => [`${chat.type} ${chat.id}`, chat])).values()]
 }
 
@@ -88,6 +88,6 @@ export async function storeMessages(packets: SocketPacket[], db = database(), re
     if (!newRows.length)
       continue
     chatsOf(newRows, db.userId).forEach(chat => emitAppEvent('updateMessageList', chat))
-    await addMissingQuotes(newRows, db)
+    await addQuotesToEarlyReplies(newRows, db)
   }
 }

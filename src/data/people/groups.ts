@@ -21,7 +21,7 @@ export function findGroup(id: Id, db = database()): Promise<GroupRow | undefined
 }
 
 /** Returns those of the ids whose group isn't stored, or was left by the user. */
-export async function filterUnknownGroupIds(ids: number[], db = database()): Promise<number[]> {
+export async function filterUnjoinedGroupIds(ids: number[], db = database()): Promise<number[]> {
   const ownGroups = await select(GroupTable, { id: { in: ids }, remove: 0 }, db)
   return ids.filter(id => !ownGroups.some(group => group.id === id))
 }
@@ -31,7 +31,7 @@ export function findMember(uid: Id, groupId: Id, db = database()): Promise<Membe
 }
 
 /** Whether the user can't write in a group because "全员禁言" (mute all) is on. The owner and managers still can. */
-export async function isAffectedByMuteAll(groupId: Id, db = database()): Promise<boolean> {
+export async function isUserSilencedInGroup(groupId: Id, db = database()): Promise<boolean> {
   const [group, membership] = await Promise.all([findGroup(groupId, db), findMember(db.userId, groupId, db)])
   return group?.state === ALL_MUTED && !sameId(group.uid, db.userId) && membership?.type !== MANAGER
 }
@@ -71,7 +71,7 @@ export function findRobots(groupId: Id, db = database()): Promise<GroupRobotRow[
 }
 
 /** Returns copies of the records with `remove: 0`, which the server doesn't send. */
-export const withActiveState = <Item extends object>(items: Item[]) => items.map(item => ({ ...item, remove: 0 }))
+export const asNotRemoved = <Item extends object>(items: Item[]) => items.map(item => ({ ...item, remove: 0 }))
 
 export function replaceMembers(id: Id, members: MemberRecord[], db = database()): Promise<void> {
   return db.transaction(async (tx) => {
@@ -147,7 +147,7 @@ export async function setGroupAllowjoin(id: Id, allowjoin: 0 | 1, db = database(
 }
 
 export async function joinGroupMember(members: MemberRecord[], groupId: Id, db = database()): Promise<void> {
-  await insert(MemeberTable, withActiveState(members.map(member => ({ ...member, groupId }))), db)
+  await insert(MemeberTable, asNotRemoved(members.map(member => ({ ...member, groupId }))), db)
 }
 
 /** Deletes members of a group from the database; without `uids`, all of them. */
@@ -170,13 +170,13 @@ export async function setAllMemberAlias(uid: Id, alias: string, db = database())
 }
 
 export async function insertRobot(robot: RobotRecord, db = database()): Promise<void> {
-  await insert(GroupRobotTable, withActiveState([robot]), db)
+  await insert(GroupRobotTable, asNotRemoved([robot]), db)
 }
 
 export async function refreshGroupRobot(groupId: Id, robots: RobotRecord[], db = database()): Promise<void> {
   await db.transaction(async (tx) => {
     await remove(GroupRobotTable, { groupId }, tx)
-    await insert(GroupRobotTable, withActiveState(robots), tx)
+    await insert(GroupRobotTable, asNotRemoved(robots), tx)
   })
 }
 

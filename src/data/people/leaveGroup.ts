@@ -3,18 +3,18 @@ import type { Id } from '@/common/ids'
 import { GroupTable } from '@/db/contactTables'
 import { database } from '@/db/currentDatabase'
 import { MessageTable } from '@/db/messageTables'
-import { insert, insertIfNew } from '@/db/queries'
+import { insert, insertMissingRows } from '@/db/queries'
 import { ACTION } from '@/wire/packets'
 import { createChatMessagesClause } from '../chats/chatFilter'
 import { deleteReply, editReply } from '../chats/conversations'
-import { updateChatSummaries } from '../chats/updateChatSummaries'
+import { upsertChatsFromMessages } from '../chats/upsertChatsFromMessages'
 import { deleteMessage } from '../messages/messages'
 import { deleteGroup } from './groups'
 
 /** Marks a group and its chat as ended but keeps the messages. A group that was never loaded is saved as "群聊". */
 export function markGroupChatEnded(id: Id, db = database()): Promise<void> {
   return db.transaction(async (tx) => {
-    await insertIfNew(GroupTable, [{ id, name: '群聊' }], tx)
+    await insertMissingRows(GroupTable, [{ id, name: '群聊' }], tx)
     await deleteGroup(id, tx)
     await editReply({ type: 'group', sender: Number(id) }, { remove: 1 }, tx)
   })
@@ -24,7 +24,7 @@ export function markGroupChatEnded(id: Id, db = database()): Promise<void> {
  * Deletes the chat and messages of a group that the user has left or that was disbanded. Messages after the time
  * `since` stay with their chat, because they show that the user has joined again.
  */
-export function deleteGroupChat(id: Id, db = database(), since = Number.MAX_SAFE_INTEGER): Promise<void> {
+export function deleteGroupChatAfterLeaving(id: Id, db = database(), since = Number.MAX_SAFE_INTEGER): Promise<void> {
   return db.transaction(async (tx) => {
     const { sql, values } = createChatMessagesClause({ type: 'group', id: Number(id) }, tx.userId)
     const later = await tx.all<MessageRow>(`SELECT * FROM Messages WHERE ${sql} AND timestamp > ?`, [...values, since])
@@ -32,6 +32,6 @@ export function deleteGroupChat(id: Id, db = database(), since = Number.MAX_SAFE
     await deleteReply(id, ACTION.groupMessage, tx)
     await deleteMessage(id, ACTION.groupMessage, tx)
     await insert(MessageTable, later, tx)
-    await updateChatSummaries(later, tx)
+    await upsertChatsFromMessages(later, tx)
   })
 }

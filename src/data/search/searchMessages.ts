@@ -1,16 +1,16 @@
 import type { MessagePage, MessageQuery } from '../messages/history'
-import type { ChatKey, ChatKind } from '../types'
+import type { ChatKind, ChatReference } from '../types'
 import type { Id } from '@/common/ids'
 import type { Clause } from '@/db/conditions'
 import { CONTAINS, createLikePattern } from '@/db/conditions'
 import { database } from '@/db/currentDatabase'
 import { FORMAT } from '@/wire/formats'
-import { createChatKey } from '../chats/chatKey'
+import { createChatReference } from '../chats/chatKey'
 import { GetMessageList } from '../messages/history'
 import { isIndexSufficient } from './indexWords'
-import { createMatchPattern, IS_SEARCHABLE, LAST_INDEXED, PEER_OF_MESSAGE } from './textIndex'
+import { createFullTextQuery, IS_SEARCHABLE, LAST_INDEXED, PEER_OF_MESSAGE } from './textIndex'
 
-export interface ChatMatchCount extends ChatKey {
+export interface ChatMatchCount extends ChatReference {
   count: number
 }
 
@@ -26,7 +26,7 @@ const collectChatCodes = (peer: string) =>
  * in SQLite takes twice as long for common characters.
  */
 export async function countMatchesPerChat(keyword: string, db = database()): Promise<ChatMatchCount[]> {
-  const words = await createMatchPattern(keyword, db)
+  const words = await createFullTextQuery(keyword, db)
   const scanned: Clause = {
     sql: `SELECT ${collectChatCodes(PEER_OF_MESSAGE)} FROM Messages NOT INDEXED
       WHERE ${words === undefined ? '' : `id > ${LAST_INDEXED} AND `}${IS_SEARCHABLE} AND content ${CONTAINS}`,
@@ -54,8 +54,8 @@ const MAX_SORTED_MATCHES = 500
 
 /** The text messages of a chat that contain the keyword, newest first */
 export async function searchInChat(peer: Id, action: Id, keyword: string, query: Pick<MessageQuery, 'before' | 'limit' | 'onlyText'> = {}, db = database()): Promise<MessagePage> {
-  const words = await createMatchPattern(keyword, db)
-  const { type, id } = createChatKey(peer, action)
+  const words = await createFullTextQuery(keyword, db)
+  const { type, id } = createChatReference(peer, action)
   const candidates: Clause = {
     sql: `SELECT SearchedMessages.id FROM MessageWords CROSS JOIN SearchedMessages ON SearchedMessages.id = MessageWords.rowid
       WHERE MessageWords MATCH ? AND type = ? AND peer = ? UNION ALL SELECT id FROM Messages NOT INDEXED WHERE id > ${LAST_INDEXED}`,

@@ -67,6 +67,6 @@ export async function indexNextBatch(db: Database): Promise<boolean> {
 }
 
 /** Creates the search term for the full-text index from a keyword. Returns undefined if there is no index. */
-export async function createMatchPattern(keyword: string, db: Database): Promise<string | undefined> {
+export async function createFullTextQuery(keyword: string, db: Database): Promise<string | undefined> {
   return await prepareIndex(db) ? createQueryWords(keyword) : undefined
 }

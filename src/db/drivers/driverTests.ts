@@ -1,5 +1,5 @@
 import type { Database, OpenDatabase } from '../database'
-import { onTablesChanged } from '../tableChanges'
+import { onAnyTableChanged } from '../tableChanges'
 
 const pause = () => new Promise(resolve => setTimeout(resolve, 20))
 
@@ -91,7 +91,7 @@ export const driverTests: Record<string, (open: OpenDatabase) => Promise<void>> 
     await db.run('DROP TABLE IF EXISTS Others')
     await db.run('CREATE TABLE Others (id INTEGER PRIMARY KEY)')
     const reported: string[][] = []
-    const stop = onTablesChanged(tables => reported.push([...tables].sort()))
+    const stop = onAnyTableChanged(tables => reported.push([...tables].sort()))
     await db.run('INSERT OR REPLACE INTO Things (id) VALUES (1)')
     await db.run(`UPDATE Things SET name = 'nobody' WHERE id = 7`)
     await db.all('SELECT * FROM Things')

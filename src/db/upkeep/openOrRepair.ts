@@ -2,7 +2,7 @@ import type { Database, OpenDatabase } from '../database'
 import type { Id } from '@/common/ids'
 import { getItem, removeItem, setItem } from '@/store/cache'
 import { damagedDatabaseOf } from '../connection'
-import { DatabaseBusy, DatabaseDamaged, toDatabaseError } from '../database'
+import { convertFullOrDamagedError, DatabaseBusy, DatabaseDamaged } from '../database'
 import { copyReadableData } from './copyReadableData'
 import { prepareTables } from './prepareTables'
 
@@ -20,9 +20,9 @@ declare module '@/store/cache' {
   }
 }
 
-export const getDatabaseRecoveryState = (userId: number) => getItem(`${userId}_FILES`) ?? { aside: 0 }
+export const getDamagedFilesRecord = (userId: number) => getItem(`${userId}_FILES`) ?? { aside: 0 }
 
-export const markDatabaseDamaged = (userId: number) => setItem(`${userId}_FILES`, { ...getDatabaseRecoveryState(userId), damaged: true })
+export const markDatabaseDamaged = (userId: number) => setItem(`${userId}_FILES`, { ...getDamagedFilesRecord(userId), damaged: true })
 
 interface OpenedFile {
   database: Database
@@ -42,7 +42,7 @@ async function openIntact(userId: number, fileIndex: number, open: OpenDatabase,
   }
   catch (error) {
     await database?.close()
-    if (tries === MAX_ATTEMPTS || !(toDatabaseError(error) instanceof DatabaseDamaged))
+    if (tries === MAX_ATTEMPTS || !(convertFullOrDamagedError(error) instanceof DatabaseDamaged))
       throw error
     console.error('database', error)
     return openIntact(userId, fileIndex + 1, open, tries + 1)
@@ -86,7 +86,7 @@ async function recoverData(userId: number, fileIndex: number, open: OpenDatabase
  * be read.
  */
 export async function openOrRepair(userId: number, open: OpenDatabase): Promise<Database> {
-  const { aside: previousIndex, damaged: isDamaged } = getDatabaseRecoveryState(userId)
+  const { aside: previousIndex, damaged: isDamaged } = getDamagedFilesRecord(userId)
   const { database, isNew, aside: fileIndex } = await openIntact(userId, isDamaged ? previousIndex + 1 : previousIndex, open)
   if (fileIndex > previousIndex)
     await recoverData(userId, previousIndex, open, database)

@@ -8,7 +8,7 @@ import { PairCall } from './pairCall'
 
 vi.mock('@/platform/storage', () => ({ getStoredValue() {}, setStoredValue() {}, removeStoredValue() {} }))
 const sound = { kind: 'audio', enabled: true, stop() {} }
-vi.mock('@/platform/mediaCapture', () => ({ captureMediaTracks: async () => [sound] }))
+vi.mock('@/platform/mediaCapture', () => ({ captureMicrophoneAndCamera: async () => [sound] }))
 vi.mock('@/platform/background', () => ({ keepRunningInBackground: () => () => {} }))
 vi.mock('@/api/webrtc', () => ({ callVoice: vi.fn(async () => {}), cancelCall: vi.fn(), voiceSwitch: vi.fn(async () => {}) }))
 

@@ -15,7 +15,7 @@ import { toast } from '@/frame/overlays'
 import { waitForRetryDelayOrNetwork } from '@/frame/waitForRetryDelayOrNetwork'
 import { getPermissionState } from '@/platform/permissions'
 import { useUser } from '@/store/user'
-import { keepCallRecordUntilSaved, saveCallRecord } from './callRecords'
+import { addPendingCallRecord, saveEndedCall } from './callRecords'
 import { formatCallDuration } from './formatCallDuration'
 import { NO_DEVICE, OUTCOMES, startCallStateMachine } from './stateMachine'
 
@@ -276,7 +276,7 @@ export abstract class Call {
     let { seconds } = this.state
     const write = (length: number) => this.createRecord(result, by, length ? formatCallDuration(length) : '')
     // Keeps the record in the key-value storage until the database has saved it: the app may be closed before.
-    const { pendingRecord, removePending } = keepCallRecordUntilSaved(write(seconds), db.userId, this.invitation)
+    const { pendingRecord, removePending } = addPendingCallRecord(write(seconds), db.userId, this.invitation)
     if (seconds && by === 1) {
       await new Promise(resolve => setTimeout(resolve, CLOSE_DELAY_MS))
       const [theirSeconds] = [...this.members.values()].map(({ peer }) => peer?.state.seconds)
@@ -285,7 +285,7 @@ export abstract class Call {
     }
     if (db.closed)
       return
-    await saveCallRecord({ ...pendingRecord, record: write(seconds) }, db)
+    await saveEndedCall({ ...pendingRecord, record: write(seconds) }, db)
     removePending()
   }
 }

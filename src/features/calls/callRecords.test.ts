@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { callMembersOf, computeCallPeriod } from './callRecords'
+import { callMembersOf, callStartAndDurationOf } from './callRecords'
 import { formatCallDuration } from './formatCallDuration'
 
 it.each([
@@ -14,7 +14,7 @@ it.each([
   ['', 0, '0分0秒'],
   ['01分02秒', 0, '01分02秒'],
 ])('computes start and duration of a call saved as "%s"', (callTime, before, length) =>
-  expect(computeCallPeriod({ callTime, createTime: 5_000_000 })).toEqual({ begin: 5_000_000 - before, length }))
+  expect(callStartAndDurationOf({ callTime, createTime: 5_000_000 })).toEqual({ begin: 5_000_000 - before, length }))
 
 it('parses member lists written by other apps', () => {
   expect(callMembersOf({ memberList: '{"1":"陈雨","x":"?","2":{"toString":1}}' })).toEqual([{ id: 1, name: '陈雨' }, { id: 2, name: '' }])

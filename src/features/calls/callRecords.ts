@@ -22,7 +22,7 @@ import { DatabaseFull } from '@/db/database'
 import { emitAppEvent } from '@/frame/appEvents'
 import { getItem, setItem } from '@/store/cache'
 import { ACTION, packetDefinitionOf } from '@/wire/packets'
-import { isConfirmedCustomerService } from '../chats/customerService'
+import { isKnownAsCustomerService } from '../chats/customerService'
 import { handleRtcMessage } from './callResult'
 
 /**
@@ -33,7 +33,7 @@ export async function saveCallInChat(end: CallEnd, peerName = '', db = database(
   // If the server hasn't answered yet whether the peer is customer service, the title of the chat's latest message
   // decides.
   const chat = peerName ? await GetCurrentReply(end.peerId, ACTION.message, db) : undefined
-  const isService = isConfirmedCustomerService(Number(end.peerId)) || parseMessageTitleJson(chat?.title).userType === '1'
+  const isService = isKnownAsCustomerService(Number(end.peerId)) || parseMessageTitleJson(chat?.title).userType === '1'
   const title = peerName && JSON.stringify({ name: peerName, userType: isService ? '1' : '3' })
   // The server's clock is only known to the second: makes sure that the call is sorted below the chat's last message.
   const { data: [last] } = await GetMessageList(end.peerId, ACTION.message, { limit: 1 }, db)
@@ -77,7 +77,7 @@ export interface GroupCallFacts {
  * Saves a group call in the call history, not in a chat. Updates an existing record: leaving and returning adds no
  * second one.
  */
-export async function saveGroupCallToHistory({ tag, host, people, isVideo }: GroupCallFacts, result?: GroupCallResult, callTime = '', db = database(), at = serverNow()): Promise<void> {
+export async function saveToCallHistory({ tag, host, people, isVideo }: GroupCallFacts, result?: GroupCallResult, callTime = '', db = database(), at = serverNow()): Promise<void> {
   const record = {
     ...result ? RESULTS[result] : UNKNOWN,
     sender: host,
@@ -122,11 +122,11 @@ declare module '@/store/cache' {
 }
 
 /** Saves the record of a one-to-one or group call in the database, and marks its invitation as handled. */
-export async function saveCallRecord({ record, at, invitation }: PendingCallRecord, db = database()): Promise<void> {
+export async function saveEndedCall({ record, at, invitation }: PendingCallRecord, db = database()): Promise<void> {
   if ('end' in record)
     await saveCallInChat(record.end, record.name, db, at)
   else
-    await saveGroupCallToHistory(record.facts, record.result, record.callTime, db, at)
+    await saveToCallHistory(record.facts, record.result, record.callTime, db, at)
   if (invitation)
     await markPacketsHandled([invitation])
 }
@@ -135,7 +135,7 @@ export async function saveCallRecord({ record, at, invitation }: PendingCallReco
  * Keeps a call's record in the key-value storage, which is immediate: the app may be closed before the database has
  * saved it. Call `removePending` once it has.
  */
-export function keepCallRecordUntilSaved(record: CallRecordContent, me: number, invitation?: SocketPacket) {
+export function addPendingCallRecord(record: CallRecordContent, me: number, invitation?: SocketPacket) {
   const key = `${me}_CALL_NOTES` as const
   const pendingRecord: PendingCallRecord = { record, at: serverNow(), invitation }
   setItem(key, [...getItem(key) ?? [], pendingRecord])
@@ -148,11 +148,11 @@ function removePendingRecord(pendingRecord: PendingCallRecord, me: number): void
 }
 
 /** Runs when the app starts: saves the call records that the last run of the app couldn't get into the database. */
-export async function flushPendingCallRecords(): Promise<void> {
+export async function savePendingCallRecords(): Promise<void> {
   const db = database()
   for (const pendingRecord of getItem(`${db.userId}_CALL_NOTES`) ?? []) {
     try {
-      await saveCallRecord(pendingRecord, db)
+      await saveEndedCall(pendingRecord, db)
     }
     catch (error) {
       console.error('call record', error)
@@ -178,9 +178,9 @@ export const isMissedInvitation = ({ state }: SocketPacket): boolean => sameId(s
 /**
  * Saves a missed group call in the call history. Ignores one-to-one calls, which are recorded as messages in the chat.
  */
-export async function saveMissedGroupCallToHistory(packet: SocketPacket): Promise<void> {
+export async function saveMissedToCallHistory(packet: SocketPacket): Promise<void> {
   if (extractGroupCallTag(packet) && packetDefinitionOf(packet)?.later === 'missedGroupCall')
-    await saveGroupCallToHistory({ tag: extractGroupCallTag(packet), host: Number(packet.sender), people: parseMemberNames(packet.content), isVideo: packet.action === ACTION.groupVideoCall }, 'missed')
+    await saveToCallHistory({ tag: extractGroupCallTag(packet), host: Number(packet.sender), people: parseMemberNamesById(packet.content), isVideo: packet.action === ACTION.groupVideoCall }, 'missed')
 }
 
 const STATUS_LABELS: Record<string, { text: string, tone: 'good' | 'bad' | 'plain' }> = {
@@ -191,7 +191,7 @@ const STATUS_LABELS: Record<string, { text: string, tone: 'good' | 'bad' | 'plai
   [UNANSWERED_RECORD]: { text: '未接听', tone: 'plain' },
 }
 
-export const callStatusLabelOf = ({ action }: Pick<CallRow, 'action'>) => STATUS_LABELS[action]
+export const callHistoryLabelOf = ({ action }: Pick<CallRow, 'action'>) => STATUS_LABELS[action]
 
 export interface CallMember {
   id: number
@@ -201,7 +201,7 @@ export interface CallMember {
 const MAX_NAME_LENGTH = 50
 
 /** Parses the member names of a packet or record; skips invalid entries. */
-export function parseMemberNames(text: unknown): CallMemberMap {
+export function parseMemberNamesById(text: unknown): CallMemberMap {
   const pairs = Object.entries(tryParseJson<CallMemberMap>(text) ?? {}).filter(([id]) => Number(id) > 0).slice(0, siteinfo.rtcGroupMemberLimit)
   return Object.fromEntries(pairs.map(([id, name]) => [id, typeof name === 'string' ? removeDirectionMarks(name).slice(0, MAX_NAME_LENGTH) : '']))
 }
@@ -210,14 +210,14 @@ export function parseMemberNames(text: unknown): CallMemberMap {
  * Returns the names of a call's members by user id, from its record. A group call's members are all who were invited,
  * even if they never joined.
  */
-export const callMemberNamesOf = ({ memberList }: Pick<CallRow, 'memberList'>): CallMemberMap => parseMemberNames(memberList)
+export const callMemberNamesOf = ({ memberList }: Pick<CallRow, 'memberList'>): CallMemberMap => parseMemberNamesById(memberList)
 export const callMembersOf = (row: Pick<CallRow, 'memberList'>): CallMember[] => Object.entries(callMemberNamesOf(row)).map(([id, name]) => ({ id: Number(id), name }))
 
 /**
  * Returns when a call began, and its duration as text such as "5分03秒". Records only have the time when the call ended,
  * so the start is computed.
  */
-export function computeCallPeriod({ callTime, createTime }: Pick<CallRow, 'callTime' | 'createTime'>): { begin: number, length: string } {
+export function callStartAndDurationOf({ callTime, createTime }: Pick<CallRow, 'callTime' | 'createTime'>): { begin: number, length: string } {
   const [hours, minutes, seconds] = /^(\d+):(\d\d):(\d\d)$/.exec(callTime)?.slice(1).map(Number) ?? []
   if (seconds === undefined)
     return { begin: createTime, length: callTime || '0分0秒' }

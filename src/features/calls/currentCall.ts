@@ -5,7 +5,7 @@ import { sounds } from '@/frame/core'
 import { dismissQuestions } from '@/frame/overlays'
 import { navigate } from '@/frame/stack/stack'
 import { sendBufferTag } from '@/messaging/connection/connection'
-import { onBeforeUnload } from '@/platform/appLifecycle'
+import { onAppUnload } from '@/platform/appLifecycle'
 import { createAudioPlayer } from '@/platform/player'
 import { sessionState } from '@/session/sessionState'
 import { useUser } from '@/store/user'
@@ -37,7 +37,7 @@ function updateIncomingCallPopup(call: Call): void {
  * Makes a call the current one until it ends: acquires the call slot, plays the ringtone, and shows the popup for an
  * incoming one-to-one call.
  */
-export function setCurrentCall(call: Call): void {
+export function setCurrentCallUntilEnded(call: Call): void {
   const callSlot = acquireCallSlot(call instanceof PairCall ? call.peer.id : undefined)
   currentCall.value = call
   if (call instanceof GroupCall)
@@ -75,5 +75,5 @@ export function openCallPage(call: Call, method: 'navigateTo' | 'redirectTo' = '
 }
 
 // Reloading the app ends a call, except one that still rings: it can be answered afterwards, or on another device.
-onBeforeUnload(() => currentCall.value?.state.step !== 'ringing' && currentCall.value?.leave())
+onAppUnload(() => currentCall.value?.state.step !== 'ringing' && currentCall.value?.leave())
 watch(() => sessionState.phase, phase => phase === 'out' && currentCall.value?.leave())

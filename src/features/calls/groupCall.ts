@@ -9,7 +9,7 @@ import { onScopeDispose, shallowReactive, watch } from 'vue'
 import * as api from '@/api/webrtc'
 import { ACTION } from '@/wire/packets'
 import { Call, parseSignal, serializeSignal } from './call'
-import { extractGroupCallTag, parseMemberNames } from './callRecords'
+import { extractGroupCallTag, parseMemberNamesById } from './callRecords'
 
 const CALL_EVENTS: Record<string, CallEvent> = {
   [ACTION.groupCallCancelled]: 'cancelled',
@@ -93,7 +93,7 @@ export class GroupCall extends Call {
     if (CALL_EVENTS[action])
       this.dispatch(CALL_EVENTS[action])
     else if (action === ACTION.groupCallAdded)
-      this.markAsRinging(parseMemberNames(packet.content))
+      this.markAsRinging(parseMemberNamesById(packet.content))
     else if (action === ACTION.groupCallMuted || action === ACTION.groupCallUnmuted)
       this.devices.setSilenced(action === ACTION.groupCallMuted && !this.isHost)
     else if (action === ACTION.groupCallAgain)

@@ -21,7 +21,7 @@ vi.mock('@/api/webrtc', () => ({ busyCall: vi.fn(async () => {}), busyCalls: vi.
 vi.mock('./currentCall', () => ({}))
 vi.mock('@/data/messages/inbox', () => ({ markPacketsHandled: vi.fn(async () => {}) }))
 vi.mock('@/messaging/connection/packetConfirmation', () => ({ confirmNewPacket: vi.fn(async () => true) }))
-vi.mock('./callRecords', async importOriginal => ({ ...await importOriginal<typeof records>(), saveCallInChat: vi.fn(), saveGroupCallToHistory: vi.fn(), saveMissedGroupCallToHistory: vi.fn() }))
+vi.mock('./callRecords', async importOriginal => ({ ...await importOriginal<typeof records>(), saveCallInChat: vi.fn(), saveToCallHistory: vi.fn(), saveMissedToCallHistory: vi.fn() }))
 
 beforeEach(() => {
   vi.clearAllMocks()
@@ -70,7 +70,7 @@ it('refuses to start a call or a meeting while the user is on a live seat, becau
 
 it('releases the call slot after a missed call, or one that the plug-in failed to start', async () => {
   checkNativeCall(packet(910, { state: 0, extra: 'tag' }))
-  expect(records.saveMissedGroupCallToHistory).toHaveBeenCalled()
+  expect(records.saveMissedToCallHistory).toHaveBeenCalled()
   expect(callPlugin!.onRoomIncomingCall).not.toHaveBeenCalled()
   vi.mocked(callPlugin!.onSingleIncomingCall).mockRejectedValueOnce(new Error('no microphone'))
   vi.spyOn(console, 'error').mockImplementationOnce(() => {})

@@ -9,7 +9,7 @@ import { busyCall, busyCalls } from '@/api/webrtc'
 import { sameId } from '@/common/ids'
 import { formatDate, twoDigits } from '@/common/time/time'
 import { siteinfo } from '@/config/siteinfo'
-import { watchQuery } from '@/data/liveQuery'
+import { startLiveQuery } from '@/data/liveQuery'
 import { markPacketsHandled } from '@/data/messages/inbox'
 import { findFriends } from '@/data/people/users'
 import { jump_url } from '@/frame/navigation'
@@ -21,7 +21,7 @@ import { useUser } from '@/store/user'
 import { ACTION, packetDefinitionOf } from '@/wire/packets'
 import { acquireCallSlot } from '../media/callSlot'
 import { createLivekitMessage } from '../meetings/meetingRecords'
-import { isMissedInvitation, parseMemberNames, saveCallInChat, saveGroupCallToHistory, saveMissedGroupCallToHistory } from './callRecords'
+import { isMissedInvitation, parseMemberNamesById, saveCallInChat, saveMissedToCallHistory, saveToCallHistory } from './callRecords'
 import { formatCallDuration } from './formatCallDuration'
 
 /**
@@ -108,14 +108,14 @@ async function setup(): Promise<void> {
 export function connectCallPlugin(): void {
   callPlugin!.addListener('LivekitMeetingEvent', event => logFailure(handleListenNative(event)))
   watch(() => sessionState.phase, phase => phase === 'ready' && logFailure(setup()), { immediate: true })
-  watchQuery(['Users'], async () => callPlugin!.setupContactList({ friends: await fetchContacts() }))
+  startLiveQuery(['Users'], async () => callPlugin!.setupContactList({ friends: await fetchContacts() }))
 }
 
 export const callPersonByPlugin = (id: number, kind: CallKind): Promise<void> =>
   startWithCallSlot(() => (kind === 'voice' ? callPlugin!.callSingleVoice : callPlugin!.callSingleVideo)({ id }), id)
 
 /** Opens the plug-in's own list, in which the user picks friends. The plug-in then calls them. */
-export async function openPluginCallPicker(kind: CallKind): Promise<void> {
+export async function pickAndCallByPlugin(kind: CallKind): Promise<void> {
   await (kind === 'voice' ? callPlugin!.callRoomVoice : callPlugin!.callRoomVideo)({ maximumNumber: MAX_PICKED, members: await fetchContacts() })
 }
 
@@ -148,7 +148,7 @@ export function checkNativeCall(packet: SocketPacket): void {
     return
   }
   if (isMissedInvitation(packet))
-    return void saveMissedGroupCallToHistory(packet)
+    return void saveMissedToCallHistory(packet)
   // The same person calls again after restarting the app: frees the slot that their previous call still holds.
   if (isPairCall && sameId(user.callId, sender))
     releaseCallSlot()
@@ -160,7 +160,7 @@ export function checkNativeCall(packet: SocketPacket): void {
   if (isPairCall)
     return logFailure(startWithCallSlot(() => callPlugin!.onSingleIncomingCall(signal), Number(sender)))
   sendBufferTag(String(extra))
-  const logos = Object.fromEntries(Object.keys(parseMemberNames(content)).map(id => [id, avatarUrlOf(id)]))
+  const logos = Object.fromEntries(Object.keys(parseMemberNamesById(content)).map(id => [id, avatarUrlOf(id)]))
   const message = Object.fromEntries(Object.entries(signal).map(([name, value]) => [`message.${name}`, value]))
   logFailure(startWithCallSlot(() => callPlugin!.onRoomIncomingCall({ 'member.logo': logos, ...message })))
 }
@@ -206,7 +206,7 @@ export async function handleListenNative({ key, data }: PluginEvent): Promise<vo
     releaseCallSlot()
     sendBufferTag('')
     const result = GROUP_CALL_RESULTS[data.state]
-    await saveGroupCallToHistory({ tag: data.tag, host: data.uid, people: parseMemberNames(data.member), isVideo: data.type === 11 }, result, result === 'hangup' ? formatCallDuration(toSeconds(data.duration)) : '')
+    await saveToCallHistory({ tag: data.tag, host: data.uid, people: parseMemberNamesById(data.member), isVideo: data.type === 11 }, result, result === 'hangup' ? formatCallDuration(toSeconds(data.duration)) : '')
     await confirmInvitation()
   }
   else if (key === 'ACTION_MEETING_FINISHED' || key === 'ACTION_MEETING_RING') {

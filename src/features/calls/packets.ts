@@ -7,8 +7,8 @@ import { confirmNewPacket } from '@/messaging/connection/packetConfirmation'
 import { enqueuePacket } from '@/messaging/receiveQueue'
 import { useUser } from '@/store/user'
 import { ACTION, createPacketMatcher, packetDefinitionOf } from '@/wire/packets'
-import { extractGroupCallTag, isMissedInvitation, parseMemberNames, saveMissedGroupCallToHistory } from './callRecords'
-import { currentCall, openCallPage, setCurrentCall } from './currentCall'
+import { extractGroupCallTag, isMissedInvitation, parseMemberNamesById, saveMissedToCallHistory } from './callRecords'
+import { currentCall, openCallPage, setCurrentCallUntilEnded } from './currentCall'
 import { GroupCall } from './groupCall'
 import { PairCall } from './pairCall'
 
@@ -77,7 +77,7 @@ function onPairInvitation(packet: SocketPacket, kind: Call['kind'], me: number):
   if (useUser().onLine)
     return ignoreFailure(busyCall(from))
   const next = new PairCall(kind, false, me, from)
-  setCurrentCall(next)
+  setCurrentCallUntilEnded(next)
   // Both users called each other: answers at once, with video only if this user had started a video call.
   if (isSimultaneous)
     next.answer(call.isVideo)
@@ -91,8 +91,8 @@ function onGroupInvitation(packet: SocketPacket, kind: Call['kind'], me: { id: n
     return
   if (useUser().onLine)
     return ignoreFailure(busyCalls(tag))
-  const next = new GroupCall({ kind, isCaller: false, me, tag, host: Number(packet.sender), people: parseMemberNames(packet.content) })
-  setCurrentCall(next)
+  const next = new GroupCall({ kind, isCaller: false, me, tag, host: Number(packet.sender), people: parseMemberNamesById(packet.content) })
+  setCurrentCallUntilEnded(next)
   openCallPage(next)
   return next
 }
@@ -118,7 +118,7 @@ export async function checkCall(packet: SocketPacket): Promise<void> {
   if (!isMissedInvitation(packet) && hasAlreadyEnded(packet) && !invitation.isGroupCall)
     return enqueuePacket({ ...packet, state: 0 })
   if (isMissedInvitation(packet) || hasAlreadyEnded(packet)) {
-    await saveMissedGroupCallToHistory(packet)
+    await saveMissedToCallHistory(packet)
     return confirmReceipt(packet)
   }
   const call = invitation.isGroupCall

@@ -8,9 +8,9 @@ import { jump_url } from '@/frame/navigation'
 import { createStillOnPageCheck } from '@/frame/stillOnPageCheck'
 import { useUser } from '@/store/user'
 import { ensureNotInCall } from '../media/callSlot'
-import { openCallPage, setCurrentCall } from './currentCall'
+import { openCallPage, setCurrentCallUntilEnded } from './currentCall'
 import { GroupCall } from './groupCall'
-import { callPersonByPlugin, handleGroupMetting, isUIKitEnable, openPluginCallPicker, startGroupCallByPlugin } from './nativeRtc'
+import { callPersonByPlugin, handleGroupMetting, isUIKitEnable, pickAndCallByPlugin, startGroupCallByPlugin } from './nativeRtc'
 import { PairCall } from './pairCall'
 
 const logFailure = (work: Promise<void>) => void work.catch(error => console.error('call plug-in', error))
@@ -23,7 +23,7 @@ export function callPerson(id: Id, kind: CallKind): void {
   if (isUIKitEnable())
     return logFailure(callPersonByPlugin(Number(id), kind))
   const call = new PairCall(kind, true, user.id, Number(id))
-  setCurrentCall(call)
+  setCurrentCallUntilEnded(call)
   openCallPage(call)
   call.dial()
 }
@@ -36,7 +36,7 @@ export function startGroupCall(people: CallMemberMap, kind: CallKind, gid?: numb
   if (isUIKitEnable())
     return logFailure(startGroupCallByPlugin(people, kind))
   const call = new GroupCall({ kind, isCaller: true, me: user, tag: createRandomId(), host: user.id, people, gid })
-  setCurrentCall(call)
+  setCurrentCallUntilEnded(call)
   openCallPage(call, method)
   call.dial()
 }
@@ -77,7 +77,7 @@ export function openGroupCallFriendPicker(kind: CallKind): void {
   if (!ensureNotInCall())
     return
   if (isUIKitEnable())
-    logFailure(openPluginCallPicker(kind))
+    logFailure(pickAndCallByPlugin(kind))
   else
     jump_url('/pages/rtc/inviteBook', { type: `${kind}s` })
 }

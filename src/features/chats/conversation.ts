@@ -6,7 +6,7 @@ import { parseMessageTitleJson } from '@/data/content/messageTitle'
 import { isOwnMessage } from '@/data/people/authors'
 import { getAvatar, getGroupAvatar } from '@/store/avatars'
 import { ACTION } from '@/wire/packets'
-import { isConfirmedCustomerService } from './customerService'
+import { isKnownAsCustomerService } from './customerService'
 import { isBeingSent } from './sendingMessages'
 
 const CUSTOMER_SERVICE = 1
@@ -49,7 +49,7 @@ export function chatTypeLabelOf(row: ChatListRow): ChatTypeLabel | undefined {
     return { text: '群聊', icon: '/static/group_icon2.svg', color: '#0063c4' }
   if (row.type in NOTICE_PICTURES)
     return { text: '官方', icon: '/static/offical_icon.svg', color: '#a94a0b' }
-  if (row.type === 'chat' && Number(titleOf(row).userType) === CUSTOMER_SERVICE && isConfirmedCustomerService(row.sender))
+  if (row.type === 'chat' && Number(titleOf(row).userType) === CUSTOMER_SERVICE && isKnownAsCustomerService(row.sender))
     return { text: '客服', icon: '/static/customer_service_icon.svg', color: '#057a56' }
 }
 

@@ -20,7 +20,7 @@ async function checkWithServer(id: number): Promise<void> {
  * returns false; templates update when the answer arrives. Messages can't prove it: anybody could claim it in a
  * message.
  */
-export function isConfirmedCustomerService(id: number): boolean {
+export function isKnownAsCustomerService(id: number): boolean {
   if (!requestedIds.has(id)) {
     requestedIds.add(id)
     checkWithServer(id)

@@ -1,5 +1,5 @@
 import type { Id } from '@/common/ids'
-import type { ChatKey, MessageRow } from '@/data/types'
+import type { ChatReference, MessageRow } from '@/data/types'
 import { isNoResponseError } from '@/api/client'
 import { revokeMsg } from '@/api/message'
 import { deleteMessagesById, updateRecall } from '@/data/messages/messages'
@@ -8,7 +8,7 @@ import { emitAppEvent } from '@/frame/appEvents'
 import { ACTION } from '@/wire/packets'
 
 /** Deletes messages from this device only, and updates the open chat. */
-export async function deleteMessagesLocally(rows: readonly MessageRow[], chat: ChatKey): Promise<void> {
+export async function deleteMessagesLocally(rows: readonly MessageRow[], chat: ChatReference): Promise<void> {
   await deleteMessagesById(rows.map(({ id }) => id), chat)
   emitAppEvent('updateMessageList', { ...chat, changed: rows.map(({ messageId }) => messageId) })
 }
@@ -17,7 +17,7 @@ export async function deleteMessagesLocally(rows: readonly MessageRow[], chat: C
  * Recalls a message on all devices: one of the user's own, or any in a group that the user manages. It's marked as
  * recalled only after the server has confirmed.
  */
-export async function recallMessage({ messageId, sender }: MessageRow, chat: ChatKey, action: Id): Promise<void> {
+export async function recallMessage({ messageId, sender }: MessageRow, chat: ChatReference, action: Id): Promise<void> {
   const db = database()
   const requestRecall = () => revokeMsg(messageId, action, chat)
   // If the response got lost, the recall may have worked all the same. A second request finds out.

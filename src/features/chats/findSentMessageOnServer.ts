@@ -6,7 +6,7 @@ import type { SocketPacket } from '@/wire/packet'
 import { getGroupMessage, getp2pMessage } from '@/api/message'
 import { sameId } from '@/common/ids'
 import { serverNow } from '@/common/time/serverTime'
-import { chatKeyOfMessage } from '@/data/chats/chatKey'
+import { chatReferenceOfMessage } from '@/data/chats/chatKey'
 import { findMessagesWhere, findUnconfirmedMessages } from '@/data/messages/history'
 import { updateMessageId } from '@/data/messages/messages'
 import { database } from '@/db/currentDatabase'
@@ -77,7 +77,7 @@ const RETRY_DELAY_MS = 15_000
  * Marks the user's unconfirmed messages as delivered if the server has them. Their responses got lost when the app was
  * closed or the connection broke.
  */
-export async function markDeliveredMessages(): Promise<void> {
+export async function checkUnconfirmedMessages(): Promise<void> {
   const db = database()
   const rows = (await findUnconfirmedMessages(MAX_AGE_MS, db)).filter(row => !isBeingSent(row))
   const loadHistoryPage = createHistoryLoader()
@@ -88,8 +88,8 @@ export async function markDeliveredMessages(): Promise<void> {
       continue
     const movedIds = await updateMessageId(delivered.messageId, row.id, delivered.timestamp, 0, 0, db)
     retryEarlyReceipts()
-    emitAppEvent('updateMessageList', { ...chatKeyOfMessage(row, db.userId), changed: [delivered.messageId, ...movedIds] })
+    emitAppEvent('updateMessageList', { ...chatReferenceOfMessage(row, db.userId), changed: [delivered.messageId, ...movedIds] })
   }
   if (rows.some(({ messageId }) => Math.abs(Date.now() - messageId) < MAX_SERVER_DELAY_MS))
-    setTimeout(() => !db.closed && markDeliveredMessages().catch(error => console.debug('messages', error)), RETRY_DELAY_MS)
+    setTimeout(() => !db.closed && checkUnconfirmedMessages().catch(error => console.debug('messages', error)), RETRY_DELAY_MS)
 }

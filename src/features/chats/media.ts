@@ -1,5 +1,5 @@
 import type { PictureSize } from '@/platform/pictureSize'
-import { parseFieldsFromJson } from '@/common/schema'
+import { pickFieldsFromJson } from '@/common/schema'
 import { removeLoneSurrogates } from '@/common/untrusted'
 import { siteinfo } from '@/config/siteinfo'
 import { FORMAT } from '@/wire/formats'
@@ -59,7 +59,7 @@ const CONTENT_FIELDS = { bucket: 'text', image: 'text', thumb: 'text', video: 't
  * apps may have written anything.
  */
 function parseContent({ content }: Content) {
-  const fields = parseFieldsFromJson(content, CONTENT_FIELDS) ?? {}
+  const fields = pickFieldsFromJson(content, CONTENT_FIELDS) ?? {}
   const text = (name: 'bucket' | 'image' | 'thumb' | 'video' | 'file' | 'name') => fields[name]?.slice(0, MAX_NAME_LENGTH) ?? ''
   const size = (name: 'ow' | 'oh' | 'width' | 'height' | 'duration' | 'size') => Math.max(0, fields[name] ?? 0)
   const sizes = (width: 'ow' | 'width', height: 'oh' | 'height'): PictureSize => ({ width: size(width) || DEFAULT_SIZE, height: size(height) || DEFAULT_SIZE })

@@ -7,16 +7,16 @@ import { sendGroupMsg, sendMsg } from '@/api/message'
 import { forwardMentionToRobot } from '@/api/webhook'
 import { createQueue } from '@/common/flow/createQueue'
 import { BLOCKED_BY_PEER, NOT_A_FRIEND } from '@/common/messageRefusals'
-import { chatKeyOfMessage, formatChatKey } from '@/data/chats/chatKey'
+import { chatReferenceOfMessage, formatChatKey } from '@/data/chats/chatKey'
 import { updateChatWithOwnMessage } from '@/data/chats/conversations'
 import { parseMessageTitleJson } from '@/data/content/messageTitle'
 import { getMsg } from '@/data/messages/history'
 import { updateMessageId, updateMessageState } from '@/data/messages/messages'
-import { findEndedChats } from '@/data/messages/recipients'
+import { findEndedChatsAmong } from '@/data/messages/recipients'
 import { findRobot } from '@/data/people/groups'
 import { database } from '@/db/currentDatabase'
 import { DatabaseClosed } from '@/db/database'
-import { onTablesChanged } from '@/db/tableChanges'
+import { onAnyTableChanged } from '@/db/tableChanges'
 import { emitAppEvent } from '@/frame/appEvents'
 import { hint_text } from '@/frame/overlays'
 import { waitForRetryDelayOrNetwork } from '@/frame/waitForRetryDelayOrNetwork'
@@ -53,7 +53,7 @@ async function failureReasonOf(row: PostedMessage, error: unknown, db: Database)
   if (!isRefusal(error))
     return SEND_FAILURE.sending
   // Not every server explains a refusal with these texts, but this device also knows whether the friendship has ended.
-  const hasFriendshipEnded = async () => row.type === 'chat' && (await findEndedChats([chatKeyOfMessage(row, db.userId)], db)).length > 0
+  const hasFriendshipEnded = async () => row.type === 'chat' && (await findEndedChatsAmong([chatReferenceOfMessage(row, db.userId)], db)).length > 0
   return FAILURE_OF_REFUSAL[error.message] ?? (await hasFriendshipEnded() ? SEND_FAILURE.noFriend : SEND_FAILURE.sending)
 }
 
@@ -90,7 +90,7 @@ async function ensureNotDeleted(row: PostedMessage, db: Database): Promise<void>
  */
 async function abortWhenDeleted<Answer>(row: PostedMessage, db: Database, work: (signal: AbortSignal) => Promise<Answer>): Promise<Answer> {
   const abortController = new AbortController()
-  const stopListening = onTablesChanged(tables => void (tables.has('Messages') && exists(row, db).catch(() => false).then(stillExists => stillExists || abortController.abort())))
+  const stopListening = onAnyTableChanged(tables => void (tables.has('Messages') && exists(row, db).catch(() => false).then(stillExists => stillExists || abortController.abort())))
   try {
     return await work(abortController.signal)
   }
@@ -143,7 +143,7 @@ const sendWithRetry = (row: PostedMessage, deadline: number, db: Database): Prom
   retryUntilAnswered(row, isFirst => isFirst ? sendToServer(row) : resend(row, db), deadline, db, row.fail !== SEND_FAILURE.sending)
 
 const notifyChat = (row: PostedMessage, changed: number[], db: Database) =>
-  emitAppEvent('updateMessageList', { ...chatKeyOfMessage(row, db.userId), changed })
+  emitAppEvent('updateMessageList', { ...chatReferenceOfMessage(row, db.userId), changed })
 
 async function markAsFailed(row: PostedMessage, error: unknown, db: Database): Promise<void> {
   sendingMessages.delete(row.uuid)
@@ -164,7 +164,7 @@ let lastSentAt = 0
  * Returns the server's time of the message that the user sent last, even if the database hasn't stored it yet. 0 if
  * none was sent since the app's start.
  */
-export const timeOfLastSentMessage = (): number => lastSentAt
+export const lastSentTimeAcrossChats = (): number => lastSentAt
 
 async function deliver(row: PostedMessage, deadline: number, db: Database): Promise<void> {
   try {
@@ -190,7 +190,7 @@ const queues = new WeakMap<Database, Map<string, ReturnType<typeof createQueue>>
 function queueOf(row: PostedMessage, db: Database, what: 'messages' | 'files'): ReturnType<typeof createQueue> {
   const queuesByName = queues.get(db) ?? new Map<string, ReturnType<typeof createQueue>>()
   queues.set(db, queuesByName)
-  const name = `${what} ${formatChatKey(chatKeyOfMessage(row, db.userId))}`
+  const name = `${what} ${formatChatKey(chatReferenceOfMessage(row, db.userId))}`
   const queue = queuesByName.get(name) ?? createQueue()
   queuesByName.set(name, queue)
   return queue

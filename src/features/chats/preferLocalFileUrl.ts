@@ -1,4 +1,4 @@
-import { localUrlOf } from '../files/outbox'
+import { outboxUrlOf } from '../files/outbox'
 import { chatFileUrl } from './media'
 
 /**
@@ -7,7 +7,7 @@ import { chatFileUrl } from './media'
  * if the app was closed before it had created the thumbnail.
  */
 export function preferLocalFileUrl(name: string, isOwn: boolean, fallbackName = ''): string {
-  const localUrl = (fileName: string) => isOwn ? localUrlOf(fileName) : ''
+  const localUrl = (fileName: string) => isOwn ? outboxUrlOf(fileName) : ''
   const local = localUrl(name)
   const displayedUrl = local === '' && fallbackName ? localUrl(fallbackName) : local
   return displayedUrl === undefined ? '' : displayedUrl || chatFileUrl(name)

@@ -1,5 +1,5 @@
 import type { Id } from '@/common/ids'
-import { createChatKey } from '@/data/chats/chatKey'
+import { createChatReference } from '@/data/chats/chatKey'
 import { setReplySymbols } from '@/data/chats/conversations'
 import { updateUnReads } from '@/data/messages/readReceipts'
 import { sendReadReceipts } from './receipts'
@@ -9,5 +9,5 @@ export async function markChatAsRead(peer: Id, action: Id): Promise<void> {
   const rows = await updateUnReads(peer, action)
   if (rows.length)
     sendReadReceipts(peer, action, rows)
-  await setReplySymbols(createChatKey(peer, action))
+  await setReplySymbols(createChatReference(peer, action))
 }

@@ -2,7 +2,7 @@ import type { Id } from '@/common/ids'
 import { isRefusal } from '@/api/client'
 import { readeds, readedsGroup } from '@/api/message'
 import { createRandomId } from '@/common/ids'
-import { createChatKey } from '@/data/chats/chatKey'
+import { createChatReference } from '@/data/chats/chatKey'
 import { getItem, setItem } from '@/store/cache'
 import { useUser } from '@/store/user'
 
@@ -37,7 +37,7 @@ async function sendReceipt(me: number, { key, ...receipt }: Receipt): Promise<vo
 }
 
 function createReceipt(peer: Id, action: Id, rows: { messageId: number, extra: number }[]): Receipt | undefined {
-  const { type, id } = createChatKey(peer, action)
+  const { type, id } = createChatReference(peer, action)
   if (type === 'chat')
     return { key: createRandomId(), uid: id, idList: rows.map(({ messageId }) => messageId) }
   if (type !== 'group')

@@ -1,19 +1,19 @@
 import type { LatestMessage } from '@/data/chats/createChatRows'
-import type { ChatKey } from '@/data/types'
+import type { ChatReference } from '@/data/types'
 import type { Database } from '@/db/database'
 import type { SocketPacket } from '@/wire/packet'
 import { isRefusal } from '@/api/client'
 import { getGroupMessage, getp2pMessage } from '@/api/message'
 import { sameId } from '@/common/ids'
 import { serverNow } from '@/common/time/serverTime'
-import { updateChatBadges, updateChatSummaries } from '@/data/chats/updateChatSummaries'
+import { recountUnreadMessages, upsertChatsFromMessages } from '@/data/chats/upsertChatsFromMessages'
 import { findMessagesWhere } from '@/data/messages/history'
 import { updateMessageId } from '@/data/messages/messages'
 import { storeMessages } from '@/data/messages/receive'
 import { isOwnMessage } from '@/data/people/authors'
 import { database } from '@/db/currentDatabase'
 import { CHAT_OF_MESSAGE } from '@/db/messageTables'
-import { getDatabaseRecoveryState } from '@/db/upkeep/openOrRepair'
+import { getDamagedFilesRecord } from '@/db/upkeep/openOrRepair'
 import { showAlert } from '@/frame/overlays'
 import { catchUp } from '@/messaging/backlog/catchUp'
 import { hasValidOrNoId, normalisePacket } from '@/messaging/connection/normalisePacket'
@@ -22,7 +22,7 @@ import { setItem } from '@/store/cache'
 
 const MAX_PARALLEL = 4
 
-const findChatsToRestore = (db: Database): Promise<ChatKey[]> => db.all(`SELECT type, sender AS id FROM Replys WHERE type IN ('chat', 'group')
+const findChatsToRestore = (db: Database): Promise<ChatReference[]> => db.all(`SELECT type, sender AS id FROM Replys WHERE type IN ('chat', 'group')
   UNION SELECT 'group', id FROM Groups WHERE remove <> 1 UNION SELECT 'chat', id FROM Users WHERE remove <> 1`)
 
 /**
@@ -42,7 +42,7 @@ async function matchOwnMessages(packets: SocketPacket[], db: Database): Promise<
  * Restores the latest messages of one chat from the server. Skips those newer than `before`: they arrive on the message
  * channel and count as unread.
  */
-async function restoreChat({ type, id }: ChatKey, before: number, db: Database): Promise<void> {
+async function restoreChat({ type, id }: ChatReference, before: number, db: Database): Promise<void> {
   const { data } = await (type === 'group' ? getGroupMessage : getp2pMessage)(id, undefined, true).catch((error) => {
     if (isRefusal(error))
       return { data: [] }
@@ -61,8 +61,8 @@ async function restoreChat({ type, id }: ChatKey, before: number, db: Database):
 /** Recreates the chat list from the restored messages and recounts the unread ones. */
 async function rebuildChatList(db: Database): Promise<void> {
   const latest = await db.all<LatestMessage>(`SELECT *, max(timestamp) FROM Messages WHERE type IN ('chat', 'group') GROUP BY type, ${CHAT_OF_MESSAGE}`)
-  await updateChatSummaries(latest, db)
-  await updateChatBadges(await db.all<ChatKey>('SELECT type, sender AS id FROM Replys WHERE badge > 0'), db)
+  await upsertChatsFromMessages(latest, db)
+  await recountUnreadMessages(await db.all<ChatReference>('SELECT type, sender AS id FROM Replys WHERE badge > 0'), db)
 }
 
 let isRunning = false
@@ -75,7 +75,7 @@ let warnedUser: number | undefined
  */
 export async function restoreMessagesAfterDataLoss(): Promise<void> {
   const db = database()
-  if (isRunning || !getDatabaseRecoveryState(db.userId).lost)
+  if (isRunning || !getDamagedFilesRecord(db.userId).lost)
     return
   isRunning = true
   if (warnedUser !== db.userId)
@@ -93,7 +93,7 @@ export async function restoreMessagesAfterDataLoss(): Promise<void> {
     await Promise.all(Array.from({ length: MAX_PARALLEL }, restoreNext))
     await eventQueue(() => rebuildChatList(db))
     // Keeps the mark of a database that was found damaged meanwhile.
-    setItem(`${db.userId}_FILES`, { ...getDatabaseRecoveryState(db.userId), lost: undefined })
+    setItem(`${db.userId}_FILES`, { ...getDamagedFilesRecord(db.userId), lost: undefined })
   }
   finally {
     isRunning = false

@@ -9,7 +9,7 @@ declare module '@/frame/appEvents' {
   }
 }
 
-export async function followOrUnfollowUser(uid: Id, followed: boolean): Promise<void> {
+export async function setUserFollowed(uid: Id, followed: boolean): Promise<void> {
   await (followed ? userAnchorRelationAddUserAnchor : userAnchorRelationDelUserAnchor)(uid)
   emitAppEvent('eachOther', Number(uid))
 }

@@ -7,7 +7,7 @@ import { useUser } from '@/store/user'
 export const savedOwnFollowCounts = (): RelationCount =>
   getItem(`${useUser().user?.id ?? 0}_RELATIONS`) ?? { mutualFollowCount: 0, followCount: 0, fansCount: 0 }
 
-export async function refreshOwnFollowCounts(): Promise<RelationCount> {
+export async function fetchAndSaveFollowCounts(): Promise<RelationCount> {
   const { data } = await userAnchorRelationRelationCount()
   const { user } = useUser()
   if (user)

@@ -7,12 +7,12 @@ import { emitAppEvent } from '@/frame/appEvents'
  * Publishes a comment and updates the post's comment count wherever it's displayed. Lists of comments aren't updated:
  * the caller reloads its own.
  */
-export async function publishPostComment(comment: NewDynamicComment): Promise<void> {
+export async function publishCommentAndUpdateCount(comment: NewDynamicComment): Promise<void> {
   emitAppEvent('dynamicChanged', { id: Number(comment.momentId), commentNum: await publishComment(comment) })
 }
 
 /** Deletes a comment and updates the post's comment count. The caller removes the comment from its own list. */
-export async function deletePostComment(id: Id, postId: Id): Promise<void> {
+export async function deleteCommentAndUpdateCount(id: Id, postId: Id): Promise<void> {
   const commentNum = await momentCommentNewDelComment(id, postId)
   // The server returns no count if the comment had already been deleted.
   if (commentNum !== undefined)

@@ -4,10 +4,10 @@ import { dynamicOperateSeveral, momentNewCollectCollect, momentNewDelMomentNew, 
 import { sameId } from '@/common/ids'
 import { emitAppEvent, onAppEvent } from '@/frame/appEvents'
 import { vibrateShort } from '@/platform/vibration'
-import { parseVideoContent } from '@/wire/dynamics'
+import { parseDynamicVideo } from '@/wire/dynamics'
 import { FORMAT } from '@/wire/formats'
 import { forward } from '../forwarding/forward'
-import { followOrUnfollowUser } from './follow'
+import { setUserFollowed } from './follow'
 
 declare module '@/frame/appEvents' {
   interface AppEvents {
@@ -82,7 +82,7 @@ export const togglePostBookmark = ({ id, isCollect }: DynamicPost) => runOnce(`c
 })
 
 export const followAuthor = ({ id, uid }: DynamicPost) => runOnce(`follow ${uid}`, async () => {
-  await followOrUnfollowUser(uid, true)
+  await setUserFollowed(uid, true)
   emitAppEvent('dynamicChanged', { id, isFollow: true })
 })
 
@@ -90,7 +90,7 @@ export const followAuthor = ({ id, uid }: DynamicPost) => runOnce(`follow ${uid}
 export type DynamicCard = Pick<DynamicPost, 'id' | 'uid' | 'type' | 'username'> & { title: string, content: unknown }
 
 export function createPostCard({ id, uid, type, username, text, content }: DynamicPost): DynamicCard {
-  return { id, uid, type, username, title: text, content: type === 'video' ? parseVideoContent(content[0]) : content }
+  return { id, uid, type, username, title: text, content: type === 'video' ? parseDynamicVideo(content[0]) : content }
 }
 
 /** Lets the user pick chats, sends the post to them, and then increases its share count. */

@@ -4,15 +4,15 @@ import { emoticon, emoticonAdd } from '@/api/emoticon'
 import { findUnloadedPackIds, insertEmoticonItem, subscribeToemoticon } from '@/data/emoticons'
 import { database } from '@/db/currentDatabase'
 
-async function loadPictures(id: Id, db = database()): Promise<void> {
+async function loadPackContents(id: Id, db = database()): Promise<void> {
   await insertEmoticonItem((await emoticon(id)).data, db)
 }
 
 /** Loads the pictures of emoticon packs that have none on this device, because an earlier attempt failed. */
-export async function loadMissingEmoticonPictures(): Promise<void> {
+export async function loadMissingPackContents(): Promise<void> {
   const db = database()
   for (const id of await findUnloadedPackIds(db))
-    await loadPictures(id, db)
+    await loadPackContents(id, db)
 }
 
 /** Adds an emoticon pack to the user's collection, on the server and on this device, and loads its pictures. */
@@ -20,6 +20,6 @@ export async function addEmoticonPack(pack: EmoticonPackage): Promise<void> {
   const db = database()
   await emoticonAdd(pack.id)
   await subscribeToemoticon(pack, db)
-  // If the pictures can't be loaded, the pack is still added, and `loadMissingEmoticonPictures` loads them later.
-  await loadPictures(pack.id, db).catch(error => console.debug('emoticons', error))
+  // If the pictures can't be loaded, the pack is still added, and `loadMissingPackContents` loads them later.
+  await loadPackContents(pack.id, db).catch(error => console.debug('emoticons', error))
 }

@@ -1,6 +1,6 @@
 import { reactive } from 'vue'
 import { toLocalFileName } from '@/api/download'
-import { deleteAllDownloads, downloadFile, FileMissing } from '@/platform/downloads'
+import { deleteAllDownloads, downloadToFileCache, FileMissing } from '@/platform/downloads'
 import { getFileCache } from '@/platform/fileCache'
 
 /**
@@ -39,7 +39,7 @@ function createDownloadController(key: string, address: string, size: number): D
       download.state = 'running'
       try {
         await previousRun
-        const transfer = downloadFile(await name, address, { progress: share => download.percent = Math.floor(share * 100), signal: ownRequest.signal })
+        const transfer = downloadToFileCache(await name, address, { progress: share => download.percent = Math.floor(share * 100), signal: ownRequest.signal })
         previousRun = transfer.catch(() => {})
         await transfer
         await markAsDownloaded()

@@ -66,7 +66,7 @@ export async function storeOutgoingFiles(files: OutgoingFile[]): Promise<void> {
 }
 
 /** Searches the storage for a file that was or will be uploaded, and returns its URL; empty if there is none. */
-export async function findLocalUrl(name: string): Promise<string> {
+export async function findOutboxUrl(name: string): Promise<string> {
   const storedFile = localUrls.get(name) ? undefined : await findStoredFile(name).catch(error => console.debug('outbox', error))
   if (storedFile)
     createLocalUrl(storedFile)
@@ -79,9 +79,9 @@ export async function findLocalUrl(name: string): Promise<string> {
  * Returns the local URL of a file that this device has uploaded or will upload. Empty if it doesn't have the file;
  * undefined while the storage is being searched, after which templates update.
  */
-export function localUrlOf(name: string): string | undefined {
+export function outboxUrlOf(name: string): string | undefined {
   if (!localUrls.has(name))
-    findLocalUrl(name)
+    findOutboxUrl(name)
   return localUrls.get(name)
 }
 
@@ -114,7 +114,7 @@ function revokeUrl(name: string): void {
 }
 
 /** Frees the memory of all local URLs; they're created again when needed. */
-export const revokeLocalUrls = (): void => [...localUrls.keys()].forEach(revokeUrl)
+export const revokeOutboxUrls = (): void => [...localUrls.keys()].forEach(revokeUrl)
 
 const sum = (numbers: number[]) => numbers.reduce((total, number) => total + number, 0)
 

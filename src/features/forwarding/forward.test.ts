@@ -3,10 +3,10 @@ import type { Forwarding } from './forward'
 import type { Recipient } from '@/data/messages/recipients'
 import { afterAll, beforeAll, expect, it, vi } from 'vitest'
 import { formatChatKey } from '@/data/chats/chatKey'
-import { Device, startServerForApps } from '@/messaging/testing'
+import { Device, startServerForTestedApps } from '@/messaging/testing'
 
 let server: TestServer
-beforeAll(async () => server = await startServerForApps())
+beforeAll(async () => server = await startServerForTestedApps())
 afterAll(() => server.close())
 
 async function newDevice(name: string, number: number, friends: number[] = []) {
@@ -24,10 +24,10 @@ it('sends to each recipient once despite retries, skips former contacts, and rep
   const { forward } = await import('./forward')
   const { isNavigationLocked } = await import('@/frame/navigation')
   const { topPage } = await import('@/frame/stack/stack')
-  const { findRecentRecipients } = await import('@/data/messages/recipients')
+  const { findChatsAsRecipients } = await import('@/data/messages/recipients')
   const picking = () => topPage()!.handover as Forwarding
   const hint = () => app.overlays.hint.text
-  await vi.waitFor(async () => expect((await findRecentRecipients()).map(formatChatKey)).toContain(`group ${closed}`))
+  await vi.waitFor(async () => expect((await findChatsAsRecipients()).map(formatChatKey)).toContain(`group ${closed}`))
 
   const sent = forward([{ format: 0, content: '一' }, { format: 30, content: '二' }])
   const tick = (one: Pick<Recipient, 'type' | 'id' | 'name'>) => picking().chosen.set(formatChatKey(one), { alias: '', ...one })
@@ -35,7 +35,7 @@ it('sends to each recipient once despite retries, skips former contacts, and rep
   expect(hint()).toBe('请先选接收人')
 
   await bo.phone.request('DELETE', `/group/${closed}`)
-  await vi.waitFor(async () => expect((await findRecentRecipients()).map(formatChatKey)).not.toContain(`group ${closed}`))
+  await vi.waitFor(async () => expect((await findChatsAsRecipients()).map(formatChatKey)).not.toContain(`group ${closed}`))
   tick({ type: 'chat', id: bo.id, name: '博文' })
   tick({ type: 'group', id: closed, name: '旧群' })
   expect(await picking().send()).toBe(false)

@@ -6,7 +6,7 @@ import { createRandomId, sameId } from '@/common/ids'
 import { formatChatKey } from '@/data/chats/chatKey'
 import { deferEarlyReceiptsDuring } from '@/data/messages/readReceipts'
 import { storeMessages } from '@/data/messages/receive'
-import { findEndedChats } from '@/data/messages/recipients'
+import { findEndedChatsAmong } from '@/data/messages/recipients'
 import { database } from '@/db/currentDatabase'
 import { openPageForResult } from '@/frame/navigation'
 import { hint_text } from '@/frame/overlays'
@@ -109,7 +109,7 @@ export async function forward(messages: ForwardedMessage | ForwardedMessage[]): 
       hint_text('请先选接收人')
       return false
     }
-    const endedChats = await findEndedChats(recipients)
+    const endedChats = await findEndedChatsAmong(recipients)
     if (endedChats.length) {
       // Deselects former contacts and groups, because the user couldn't: the picker may not list them any more.
       endedChats.forEach(one => chosen.delete(formatChatKey(one)))

@@ -1,9 +1,9 @@
 import type { ForwardedMessage } from './forward'
 import type { MessageRow } from '@/data/types'
 import { tryParseJson } from '@/common/json'
-import { parseFieldsFromJson } from '@/common/schema'
+import { pickFieldsFromJson } from '@/common/schema'
 import { chatType } from '@/data/chats/chatKey'
-import { hasBubble, stripMessageMarkup } from '@/data/content/messageKinds'
+import { isRegularMessage, stripMessageHtml } from '@/data/content/messageKinds'
 import { identifyMessageAuthor, isLocalOnlyMessage } from '@/data/people/authors'
 import { FORMAT } from '@/wire/formats'
 import { isCallPacket } from '@/wire/packets'
@@ -12,7 +12,7 @@ const FILE_FORMATS = new Set<number>([FORMAT.picture, FORMAT.voice, FORMAT.video
 
 /** Whether a message can be forwarded: not red packets, calls, or files that were never uploaded. */
 export function canForward(row: MessageRow): boolean {
-  return hasBubble(row) && !isCallPacket(row) && row.format !== FORMAT.redPacket && !(FILE_FORMATS.has(row.format) && isLocalOnlyMessage(row))
+  return isRegularMessage(row) && !isCallPacket(row) && row.format !== FORMAT.redPacket && !(FILE_FORMATS.has(row.format) && isLocalOnlyMessage(row))
 }
 
 /** Converts a stored message to the content that `forward` sends. */
@@ -20,10 +20,10 @@ export function convertForForwarding(row: MessageRow): ForwardedMessage {
   const { format } = row
   const extra = String(row.extra)
   if (format === FORMAT.text)
-    return { format, content: stripMessageMarkup(row), extra }
+    return { format, content: stripMessageHtml(row), extra }
   if (format === FORMAT.link) {
     // In messages of official accounts, an article's URL is in `link` instead of `url`.
-    const { title, url, link } = parseFieldsFromJson(row.content, { title: 'name', url: 'name', link: 'text' }) ?? {}
+    const { title, url, link } = pickFieldsFromJson(row.content, { title: 'name', url: 'name', link: 'text' }) ?? {}
     return { format, content: JSON.stringify({ title, url: url || link }), extra }
   }
   return { format, content: row.content, extra }
@@ -79,7 +79,7 @@ export function parseChatRecord(content: string): ChatRecord | undefined {
 }
 
 /** Converts a message of a chat record to a database row, so that it can be displayed like a stored one. */
-export const toMessageRow = (message: RecordedMessage): MessageRow => ({
+export const createDisplayOnlyRow = (message: RecordedMessage): MessageRow => ({
   messageId: message.id,
   isLocal: 0,
   uuid: '',

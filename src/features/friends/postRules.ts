@@ -10,7 +10,7 @@ import { emitAppEvent } from '@/frame/appEvents'
  */
 export const POST_RULE = { blacked: 0, ignored: 1 } as const
 
-export async function setPostRule(id: Id, rule: keyof typeof POST_RULE, on: boolean): Promise<void> {
+export async function setPostsHidden(id: Id, rule: keyof typeof POST_RULE, on: boolean): Promise<void> {
   const db = database()
   const type = POST_RULE[rule]
   await setPermissionTargetId(on ? 'POST' : 'DELETE', id, type)

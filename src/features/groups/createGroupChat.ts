@@ -5,7 +5,7 @@ import { insertGroup } from '@/data/people/groups'
 import { database } from '@/db/currentDatabase'
 import { useUser } from '@/store/user'
 import { ACTION } from '@/wire/packets'
-import { drawAndUploadGroupPicture } from './groupPicture'
+import { drawAndSetGroupPicture } from './groupPicture'
 
 interface Member { id: number, name: string }
 
@@ -26,7 +26,7 @@ export async function createGroupChat(others: Member[]): Promise<void> {
   const { data: group = { id, uid: me.id, name, createtime: serverNow() } } = await getGroupWithOwnMembership(id, true).catch(() => ({ data: undefined }))
   await insertGroup(group, db)
   // Not awaited: the group can be used before its picture is uploaded.
-  drawAndUploadGroupPicture(id, [me.id, ...others.map(one => one.id)]).catch(error => console.debug('group picture', error))
+  drawAndSetGroupPicture(id, [me.id, ...others.map(one => one.id)]).catch(error => console.debug('group picture', error))
   await storeMessages([{
     action: ACTION.groupEntered,
     sender: id,

@@ -52,13 +52,13 @@ async function loadImage(address: string): Promise<HTMLImageElement> {
   return picture
 }
 
-export async function uploadGroupPicture(groupId: Id, picture: Blob, quiet = false): Promise<void> {
+export async function setGroupPicture(groupId: Id, picture: Blob, quiet = false): Promise<void> {
   await uploadFile(siteinfo.groupIconBucket, picture, String(groupId), { quiet })
   reloadGroupAvatar(groupId)
 }
 
 /** Draws a group's picture from its members' avatars and uploads it. */
-export async function drawAndUploadGroupPicture(groupId: Id, members: Id[]): Promise<void> {
+export async function drawAndSetGroupPicture(groupId: Id, members: Id[]): Promise<void> {
   const canvas = document.createElement('canvas')
   canvas.width = canvas.height = SIDE_PX
   const pen = canvas.getContext('2d')!
@@ -67,7 +67,7 @@ export async function drawAndUploadGroupPicture(groupId: Id, members: Id[]): Pro
   const avatars = await Promise.all(members.slice(0, MAX_AVATARS).map(uid => loadImage(getAvatar(uid)).catch(() => loadImage('/static/login/user_icon_A.svg'))))
   arrangeAvatars(avatars.length).forEach(({ x, y, size }, place) => pen.drawImage(avatars[place], x * SIDE_PX, y * SIDE_PX, size * SIDE_PX, size * SIDE_PX))
   const picture = await new Promise<Blob | null>(done => canvas.toBlob(done, 'image/png'))
-  await uploadGroupPicture(groupId, picture!, true)
+  await setGroupPicture(groupId, picture!, true)
   const key = storageKey()
   setItem(key, { ...getItem(key), [groupId]: { members: members.slice(0, MAX_AVATARS), print: await hashOfGroupPicture(groupId) } })
 }
@@ -97,7 +97,7 @@ export async function redrawGroupPicturesOfMember(uid: Id): Promise<void> {
     try {
       const members = await fetchMembersIfManager(groupId)
       if (members && await hashOfGroupPicture(groupId) === print)
-        await drawAndUploadGroupPicture(groupId, members)
+        await drawAndSetGroupPicture(groupId, members)
     }
     catch (error) {
       // One failure, for example because a group was disbanded, must not keep the other pictures from being updated.

@@ -25,7 +25,7 @@ export async function saveOwnAlias(id: Id, alias: string): Promise<void> {
 }
 
 /** Allows or forbids members to invite others. */
-export async function setInvitationsAllowed(id: Id, open: boolean): Promise<void> {
+export async function setJoiningAllowed(id: Id, open: boolean): Promise<void> {
   const db = database()
   await (open ? groupApi.allowed : groupApi.notAllowed)(id)
   await storedGroups.setGroupAllowjoin(id, open ? 0 : 1, db)

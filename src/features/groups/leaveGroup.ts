@@ -1,6 +1,6 @@
 import type { Id } from '@/common/ids'
 import { disbandGroup, quitGroup } from '@/api/group'
-import { deleteGroupChat } from '@/data/people/leaveGroup'
+import { deleteGroupChatAfterLeaving } from '@/data/people/leaveGroup'
 import { database } from '@/db/currentDatabase'
 import { confirm, withLoadingMask } from '@/frame/overlays'
 
@@ -12,7 +12,7 @@ const createLeaveAction = (question: string, confirmText: string, busy: string, 
   if (!await confirm(question, { title: '提示', confirmText, danger: true }))
     return false
   const db = database()
-  await withLoadingMask(busy, request(id).then(() => deleteGroupChat(id, db)))
+  await withLoadingMask(busy, request(id).then(() => deleteGroupChatAfterLeaving(id, db)))
   return true
 }
 

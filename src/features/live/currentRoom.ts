@@ -10,7 +10,7 @@ import { jump_url } from '@/frame/navigation'
 import { confirm, toast, withLoadingMask } from '@/frame/overlays'
 import { pageKey, usePage } from '@/frame/page'
 import { back, isPageVisible, navigate, pages, removePageFromStack, topPage } from '@/frame/stack/stack'
-import { onBeforeUnload } from '@/platform/appLifecycle'
+import { onAppUnload } from '@/platform/appLifecycle'
 import { keepScreenOn } from '@/platform/keepScreenOn'
 import { setRoomChangeGuard } from '@/session/links/jumpLive'
 import { sessionState as session } from '@/session/sessionState'
@@ -248,7 +248,7 @@ export const smallWindowRoom = computed<Room | undefined>(() => {
 })
 
 /** Goes back to the room's page, closing the pages above it. */
-export function returnToRoom(): void {
+export function returnToRoomPage(): void {
   if (roomPage.value)
     back(pages.length - 1 - pages.indexOf(roomPage.value))
 }
@@ -256,7 +256,7 @@ export function returnToRoom(): void {
 export const leaveSmallWindowRoom = (): void => smallWindowRoom.value && currentRoom.value?.leave()
 
 // Viewers who reload the page leave the room; an anchor can return to it for a while.
-onBeforeUnload(() => currentRoom.value && !currentRoom.value.isAnchor && currentRoom.value.leave())
+onAppUnload(() => currentRoom.value && !currentRoom.value.isAnchor && currentRoom.value.leave())
 watch(() => session.phase, phase => phase === 'out' && currentRoom.value?.leave())
 // Ends the broadcast before signing out: afterwards the server would refuse the request, and the room would stay live
 // without its anchor.

@@ -4,7 +4,7 @@ import { shallowReactive, watch } from 'vue'
 import { isNoResponseError, NO_CONNECTION } from '@/api/client'
 import { userRecharge } from '@/api/diamonds'
 import { giftList, userGradeIntegral } from '@/api/live'
-import { clearSettledAttempts } from '@/api/writes/pendingWrites'
+import { forgetAttempts } from '@/api/writes/pendingWrites'
 import { hint_text } from '@/frame/overlays'
 import { sessionState } from '@/session/sessionState'
 
@@ -20,7 +20,7 @@ function setGiftAccount(account: GiftAccount): void {
   isBalanceUncertain = false
 }
 
-export async function buyDiamonds(recharge: DiamondPurchase) {
+export async function buyDiamondsWithPoints(recharge: DiamondPurchase) {
   const bought = await userRecharge(recharge, gifts.account?.integralBalance)
   setGiftAccount({ grade: 0, expNum: 0, nextExpNum: 0, ...gifts.account, ...bought.data })
   // If this purchase was a retry, the server may have repeated its first response, with an outdated balance.
@@ -61,7 +61,7 @@ export async function sendGiftAndUpdateBalance(price: number, sendGift: () => Pr
       throw error
     isBalanceUncertain = true
     const { data } = await userGradeIntegral()
-    clearSettledAttempts('gift')
+    forgetAttempts('gift')
     const others = totalSpent - paidBefore
     if (data.integralBalance <= before - others - price)
       return data
@@ -71,7 +71,7 @@ export async function sendGiftAndUpdateBalance(price: number, sendGift: () => Pr
   })
   totalSpent += price
   // The user has seen the new balance: buying diamonds from now on is a new purchase, not a retry.
-  clearSettledAttempts('diamonds')
+  forgetAttempts('diamonds')
   if (requestId < appliedRequest)
     return
   appliedRequest = requestId

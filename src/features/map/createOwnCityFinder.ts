@@ -1,13 +1,13 @@
 import type { Position } from '@/platform/position'
 import { findAddress } from './places'
-import { useOwnPosition } from './useOwnPosition'
+import { useOwnPositionFinder } from './useOwnPositionFinder'
 
 /**
  * Creates a function that returns the city where the user is, or undefined if it can't be determined. It requests the
  * city only once; after a failure, the next call tries again.
  */
 export function createOwnCityFinder() {
-  const { find } = useOwnPosition()
+  const { find } = useOwnPositionFinder()
   let request: Promise<{ pname: string, cityName: string } | undefined> | undefined
 
   async function findCity() {

@@ -54,7 +54,7 @@ export async function getPlaceSuggestions(keywords: string): Promise<PlaceTip[]>
   return (result?.tips ?? []).map(({ name, address, location }) => ({ name, address: text(address), location: locationOf(location) }))
 }
 
-export async function getPlaceAddress(location: string): Promise<PlaceAddress> {
+export async function getAddressAt(location: string): Promise<PlaceAddress> {
   const { Geocoder } = await loadSearchApi()
   const result = await runSearch<{ regeocode: { addressComponent: Component } }>(answer => new Geocoder({}).getAddress(pointOf(location), answer))
   const { province = '', city, district, street } = result?.regeocode.addressComponent ?? {}

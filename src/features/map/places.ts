@@ -28,7 +28,7 @@ export const suggestPlaces = async (words: string): Promise<PlaceTip[]> =>
   (await loadSearch()).getPlaceSuggestions(words)
 
 export const findAddress = async (position: Position): Promise<PlaceAddress> =>
-  (await loadSearch()).getPlaceAddress(serializeCoordinates(position))
+  (await loadSearch()).getAddressAt(serializeCoordinates(position))
 
 /** Returns the URL of a small map picture, in double resolution for sharp displays. */
 export function createMapPictureUrl(position: Position): string {
@@ -39,7 +39,7 @@ export function createMapPictureUrl(position: Position): string {
 }
 
 /** Returns the points of the driving route between two places. */
-export async function findDrivingRoute(from: Position, to: Position): Promise<Position[]> {
+export async function findDrivingRoutePoints(from: Position, to: Position): Promise<Position[]> {
   const points = await (await loadSearch()).getRoutePoints(serializeCoordinates(from), serializeCoordinates(to))
   return points.split(';').filter(Boolean).map(parseCoordinates)
 }

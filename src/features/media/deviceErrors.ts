@@ -10,7 +10,7 @@ const isAborted = (error: unknown) => error instanceof DOMException && error.nam
  * Waits until a microphone or camera has been switched during a call. If that fails, shows a message instead of
  * rejecting.
  */
-export async function withDeviceErrorToast(work: Promise<void>, failure: string): Promise<void> {
+export async function toastIfCameraNotSwitched(work: Promise<void>, failure: string): Promise<void> {
   try {
     await work
   }

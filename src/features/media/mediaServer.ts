@@ -6,7 +6,7 @@ import { ConnectionState, DisconnectReason, LocalAudioTrack, Room, RoomEvent, Tr
 import { effectScope, shallowReactive, watch } from 'vue'
 import { createQueue } from '@/common/flow/createQueue'
 import { siteinfo } from '@/config/siteinfo'
-import { onBeforeUnload } from '@/platform/appLifecycle'
+import { onAppUnload } from '@/platform/appLifecycle'
 import { isOwnMicrophoneAudible } from './tile'
 
 const { Microphone, Camera, ScreenShare } = Track.Source
@@ -48,7 +48,7 @@ export interface MediaServerSession {
 const connectedRooms = new Set<Room>()
 // Replaces the client library's option `disconnectOnPageLeave`, which also reacts to `beforeunload`: browsers fire that
 // when the user taps a phone number.
-onBeforeUnload(() => connectedRooms.forEach(disconnect))
+onAppUnload(() => connectedRooms.forEach(disconnect))
 
 function disconnect(room: Room): void {
   room.disconnect(false).catch(error => console.debug('media server', error))

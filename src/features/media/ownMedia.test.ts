@@ -1,5 +1,5 @@
 import { beforeEach, expect, it, vi } from 'vitest'
-import { captureMediaTracks } from '@/platform/mediaCapture'
+import { captureMicrophoneAndCamera } from '@/platform/mediaCapture'
 import { OwnDevices } from './ownMedia'
 
 vi.mock('@/platform/mediaCapture')
@@ -14,7 +14,7 @@ interface Device {
 const opening: { device: Device, opens: () => void }[] = []
 beforeEach(() => {
   opening.length = 0
-  vi.mocked(captureMediaTracks).mockImplementation(wish => new Promise((resolve) => {
+  vi.mocked(captureMicrophoneAndCamera).mockImplementation(wish => new Promise((resolve) => {
     const device = { kind: wish.sound ? 'audio' : 'video', isOpen: true, stop: () => void (device.isOpen = false) }
     opening.push({ device, opens: () => resolve([device as unknown as MediaStreamTrack]) })
   }))

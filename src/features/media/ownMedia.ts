@@ -2,7 +2,7 @@ import type { BackgroundReason } from '@/platform/background'
 import type { CameraFacing, CaptureOptions } from '@/platform/mediaCapture'
 import { shallowReactive } from 'vue'
 import { keepRunningInBackground } from '@/platform/background'
-import { captureMediaTracks, captureScreenTrack } from '@/platform/mediaCapture'
+import { captureMicrophoneAndCamera, captureScreenTrack } from '@/platform/mediaCapture'
 
 export interface CameraResolution {
   width: number
@@ -189,7 +189,7 @@ export class OwnDevices {
 
   /** Opens devices. Rejects if the call has ended. */
   private async capture(options: CaptureOptions): Promise<MediaStreamTrack[]> {
-    return this.stopIfCallEnded(this.isClosed ? [] : await captureMediaTracks(options))
+    return this.stopIfCallEnded(this.isClosed ? [] : await captureMicrophoneAndCamera(options))
   }
 
   /** If the call ended while devices were opening, closes them and throws. */

@@ -7,10 +7,10 @@ import { isRefusal } from '@/api/client'
 import * as api from '@/api/livekit'
 import { createQueue } from '@/common/flow/createQueue'
 import { tryParseJson } from '@/common/json'
-import { name as nameReader, tryParse } from '@/common/schema'
+import { name as nameReader, parseWithSchema } from '@/common/schema'
 import { formatDate } from '@/common/time/time'
 import { siteinfo } from '@/config/siteinfo'
-import { parseMemberNames } from '@/features/calls/callRecords'
+import { parseMemberNamesById } from '@/features/calls/callRecords'
 import { formatCallDuration } from '@/features/calls/formatCallDuration'
 import { OwnDevices } from '@/features/media/ownMedia'
 import { confirm, toast } from '@/frame/overlays'
@@ -59,7 +59,7 @@ export const MAX_MESSAGE_LENGTH = 5000
  * Cleans an attendee's name before it's displayed: attendees choose it freely, and the meeting's server doesn't check
  * it.
  */
-const cleanName = (chosenName: string) => tryParse(nameReader, chosenName) ?? ''
+const cleanName = (chosenName: string) => parseWithSchema(nameReader, chosenName) ?? ''
 
 /**
  * The user's participation in one meeting, from joining to leaving. However it ends, camera and microphone are closed,
@@ -292,7 +292,7 @@ export class Meeting {
         // Keeps people who are present: they may have joined on one device and declined on another.
         return void (this.attendees.get(fromUid)?.person || this.attendees.delete(fromUid))
       case 'INVITE':
-        return this.invite(parseMemberNames(content))
+        return this.invite(parseMemberNamesById(content))
       case 'REMOVE':
         return this.leave('您已被移出会议')
       case 'FINISH':

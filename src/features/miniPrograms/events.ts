@@ -1,11 +1,11 @@
 import type { GoodsContext } from '@/features/chats/goodsChat'
 import { MINI_PROGRAMS } from '@/common/miniPrograms'
-import { parseFieldsFromJson } from '@/common/schema'
+import { pickFieldsFromJson } from '@/common/schema'
 import { openGoodsChat } from '@/features/chats/goodsChat'
-import { toMiniProgramBill } from '@/features/payment/miniProgramBills'
+import { toMiniProgramPurchaseBill } from '@/features/payment/miniProgramBills'
 import { emitAppEvent } from '@/frame/appEvents'
 import { jump_url } from '@/frame/navigation'
-import { wrapWithLinkedAccountCheck } from '@/session/linkedAccount'
+import { wrapWithQuorvelAccountCheck } from '@/session/linkedAccount'
 import { get_kvt_user } from '@/session/records'
 import { getAvatar } from '@/store/avatars'
 import { useUser } from '@/store/user'
@@ -23,13 +23,13 @@ type Data = Record<string, unknown>
 type EventHandler = (data: Data, close: () => void) => unknown
 
 /** Reads the fields of an event that may be passed in page URLs; nothing else of it gets into them. */
-const readParams = (data: Data) => parseFieldsFromJson(data, { type: 'text', payAmount: 'number', finalPrice: 'number', money: 'number', chatId: 'number' }) ?? {}
+const readParams = (data: Data) => pickFieldsFromJson(data, { type: 'text', payAmount: 'number', finalPrice: 'number', money: 'number', chatId: 'number' }) ?? {}
 
 const share = (page: string): EventHandler => data => jump_url(`/pages/share/${page}`, {}, undefined, data)
 
 /** Opens the payment page. The order is passed to it directly, so that it doesn't appear in URLs and logs. */
 const pay = (order: Data, params: { species: typeof PAYMENT_SPECIES.hotel | typeof PAYMENT_SPECIES.idleGoods, money?: number, type?: string }): void =>
-  jump_url('/pages/choose_payment/choose_payment', params, undefined, toMiniProgramBill(params.species, order))
+  jump_url('/pages/choose_payment/choose_payment', params, undefined, toMiniProgramPurchaseBill(params.species, order))
 
 async function closeIfRegistered(close: () => void): Promise<void> {
   if ((await get_kvt_user(true)).kvtUsername)
@@ -50,7 +50,7 @@ const EVENT_HANDLERS: Record<string, Record<string, EventHandler>> = {
   [MINI_PROGRAMS.hotel]: {
     delMiniProgram,
     share: share('hotel'),
-    voucher: wrapWithLinkedAccountCheck(() => jump_url('/pages/gongfen_mall/index')),
+    voucher: wrapWithQuorvelAccountCheck(() => jump_url('/pages/gongfen_mall/index')),
     useVoucher: data => jump_url('/pages/ticket/index', { CouponType: readParams(data).type }),
     manageBank: data => jump_url('/pages/bank_card/index', { type: readParams(data).type }),
     pay: data => pay(data, { species: PAYMENT_SPECIES.hotel, money: readParams(data).payAmount }),
@@ -70,7 +70,7 @@ const EVENT_HANDLERS: Record<string, Record<string, EventHandler>> = {
   },
 }
 
-export async function handleMiniProgramEvent(id: string, name: unknown, data: unknown, close: () => void): Promise<void> {
+export async function handleEventFromMiniProgram(id: string, name: unknown, data: unknown, close: () => void): Promise<void> {
   const handlers = EVENT_HANDLERS[id] ?? {}
   if (typeof name === 'string' && Object.hasOwn(handlers, name))
     await handlers[name](data !== null && typeof data === 'object' ? data as Data : {}, close)

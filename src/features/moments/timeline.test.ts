@@ -2,7 +2,7 @@ import type { MomentPost } from '@/wire/moment'
 import { beforeEach, expect, it, vi } from 'vitest'
 import { effectScope, nextTick } from 'vue'
 import { getFzList as ask } from '@/api/moment'
-import { deleteCommentOrLike, deleteMoment, deleteUserMomentsAndComments, findComment, getFzList, insertComment, insertFzList, updateComment } from '@/data/moments'
+import { deleteCommentOrLike, deleteMoment, deleteMomentsAfterBlocking, findMomentComment, getFzList, insertComment, insertFzList, updateComment } from '@/data/moments'
 import { storeAccountData } from '@/data/storeAccountData'
 import { signInForTest } from '@/data/testAccount'
 import { useTimeline } from './timeline'
@@ -69,12 +69,12 @@ it('doesn\'t restore what was deleted during the request', async () => {
     await deleteCommentOrLike(50)
     await updateComment(51)
     await deleteMoment(8)
-    await deleteUserMomentsAndComments(OTHER)
+    await deleteMomentsAfterBlocking(OTHER)
   })
   const { settled, scope } = open()
   await settled()
   await vi.waitFor(async () => expect(await listIds()).toEqual([[5, 51], [4], [3]]))
-  expect((await findComment(51))?.deleted).toBe(1)
+  expect((await findMomentComment(51))?.deleted).toBe(1)
   scope.stop()
 })
 

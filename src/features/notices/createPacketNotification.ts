@@ -3,11 +3,11 @@ import type { SystemNotification } from '@/platform/notifications'
 import type { SocketPacket } from '@/wire/packet'
 import { sameId } from '@/common/ids'
 import { splitByEmojisAndLinks } from '@/common/texts/splitByEmojisAndLinks'
-import { createPreviewWithoutAuthor } from '@/data/content/preview'
-import { createProvisionalIncomingRow, getMessageNameAlias } from '@/data/messages/messageRow'
+import { convertMessageToText } from '@/data/content/preview'
+import { createTemporaryDisplayRow, getMessageNameAlias } from '@/data/messages/messageRow'
 import { findSavedAuthorName } from '@/data/people/authors'
 import { findGroup } from '@/data/people/groups'
-import { isMissedInvitation, parseMemberNames } from '@/features/calls/callRecords'
+import { isMissedInvitation, parseMemberNamesById } from '@/features/calls/callRecords'
 import { chatListLabelOf, FORMAT } from '@/wire/formats'
 import { ACTION, createPacketMatcher } from '@/wire/packets'
 
@@ -43,7 +43,7 @@ function previewText(message: NewMessage): string {
     return '[机器人消息]'
   if (message.format === FORMAT.place)
     return chatListLabelOf(message.format)!
-  const pieces = splitByEmojisAndLinks(createPreviewWithoutAuthor(message).slice(0, MAX_LENGTH))
+  const pieces = splitByEmojisAndLinks(convertMessageToText(message).slice(0, MAX_LENGTH))
   return pieces.map((piece) => {
     if (piece.kind === 'break')
       return ' '
@@ -59,13 +59,13 @@ async function createText(packet: SocketPacket): Promise<Pick<SystemNotification
   if (call && isMissedInvitation(packet))
     return undefined
   if (call?.isGroupCall)
-    return { title: `${call.kind}会议`, text: `您收到来自${parseMemberNames(content)[String(sender)] ?? ''} ${call.kind}会议` }
+    return { title: `${call.kind}会议`, text: `您收到来自${parseMemberNamesById(content)[String(sender)] ?? ''} ${call.kind}会议` }
   if (action === ACTION.officialMessage)
     return { title: '公众号消息', text: '您收到一条公众号消息' }
   if (!call && !isMessage(packet))
     return undefined
 
-  const message = createProvisionalIncomingRow(packet)
+  const message = createTemporaryDisplayRow(packet)
   const { alias, name, titleObj } = await getMessageNameAlias(packet)
   const author = findSavedAuthorName(message) || alias || name || titleObj.name || ''
   if (call)

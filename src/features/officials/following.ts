@@ -10,7 +10,7 @@ import { database } from '@/db/currentDatabase'
 import { ACTION } from '@/wire/packets'
 
 /** Follows an official account and creates its chat, with the account's greeting as first message. Opens no page. */
-export async function followOfficialAndStartChat(official: OfficialRecord): Promise<void> {
+export async function followOfficialAndCreateChat(official: OfficialRecord): Promise<void> {
   const db = database()
   await askToFollow(official.id)
   await insertMicro(official, db)

@@ -8,7 +8,7 @@ import { getPointsBalance, pointsLogOf } from '../../../server/bank/points'
 import { channel } from '../../../server/channel'
 import { startTestServer } from '../../../server/testing'
 import { members } from '../../../server/world/groups'
-import { createRandom, Payer } from './testing'
+import { createSeededRandom, Payer } from './testing'
 
 const PAYMENTS = 1000
 const PEOPLE = 8
@@ -16,7 +16,7 @@ const POINTS = 100_000
 /** Timers run this many times faster. */
 const SPEED_UP = 100
 const seed = Number(process.env.FAULT_SEED ?? Math.floor(Math.random() * 2 ** 31))
-const given = createRandom(seed)
+const given = createSeededRandom(seed)
 const { random, chance } = given
 
 const trials = Object.values(import.meta.glob<{ trial: PaymentTrial }>('./trials/*/testing.ts', { eager: true })).map(({ trial }) => trial)

@@ -1,11 +1,11 @@
-import type { OrderPaymentResult } from './pendingOrders'
+import type { OrderPaymentResult } from './pendingPayments'
 import type { OrderReply, PaymentMethod } from '@/wire/bank'
 import { tryParseJson } from '@/common/json'
-import { parseFieldsFromJson } from '@/common/schema'
+import { pickFieldsFromJson } from '@/common/schema'
 import { hint_text, withLoadingMask } from '@/frame/overlays'
 import { openAlipayPayment, openWechatPayment } from '@/platform/paymentApps'
 import { onPaymentResult } from './paymentResults'
-import { addPendingOrder, completePaidOrder, fetchPaymentState, pauseOrderChecksWhile, waitForPaymentOutcome } from './pendingOrders'
+import { addPendingPayment, completePaidOrder, fetchPaymentState, pauseOrderChecksWhile, waitForPaymentOutcome } from './pendingPayments'
 
 /**
  * The result of a payment. `code` is 200: paid. 202: the server doesn't know yet. 400: the payment couldn't be started;
@@ -79,7 +79,7 @@ async function payWithAlipay(order: string, orderNumber: string | undefined, wai
 }
 
 async function payWithWechat(order: string, orderNumber: string | undefined, waitForResult: WaitForResult): Promise<PayResult> {
-  const { ghId = '', cashierUrl = '' } = parseFieldsFromJson(order, { ghId: 'text', cashierUrl: 'text' }) ?? {}
+  const { ghId = '', cashierUrl = '' } = pickFieldsFromJson(order, { ghId: 'text', cashierUrl: 'text' }) ?? {}
   // The server may report the result before the user returns from the payment app.
   let earlyResult: boolean | undefined
   const stop = onPaymentResult('wxpay', orderNumber, isPaid => earlyResult = isPaid)
@@ -124,7 +124,7 @@ export interface GoPayOptions {
  * Returns the number with which the server can be asked for an order's payment state; undefined if the order has none.
  */
 export const orderNumberOf = (channel: PaymentMethod, { data, mvrxOrderNo }: OrderReply): string | undefined =>
-  mvrxOrderNo || (channel === 'fastpay' ? parseFieldsFromJson(data, { mvrxOrderNo: 'text' })?.mvrxOrderNo : undefined)
+  mvrxOrderNo || (channel === 'fastpay' ? pickFieldsFromJson(data, { mvrxOrderNo: 'text' })?.mvrxOrderNo : undefined)
 
 /**
  * Lets the user pay an order that the server has created, with the chosen payment method: in a payment app, or by card
@@ -135,7 +135,7 @@ export function go_pay(channel: PaymentMethod, order: OrderReply, { confirm, has
     const { data } = order
     const number = orderNumberOf(channel, order)
     if (number)
-      addPendingOrder(number, what)
+      addPendingPayment(number, what)
     // Doesn't wait for the result if the user has left the page: the order is checked later, with the other pending
     // ones.
     const waitForResult: WaitForResult = async (timeoutMs = RESULT_TIMEOUT_MS) =>

@@ -1,6 +1,6 @@
 import type { PaymentMethod } from '@/wire/bank'
 import type { SocketPacket } from '@/wire/packet'
-import { parseFieldsFromJson } from '@/common/schema'
+import { pickFieldsFromJson } from '@/common/schema'
 import { emitAppEvent, onAppEvent } from '@/frame/appEvents'
 import { ACTION } from '@/wire/packets'
 
@@ -33,7 +33,7 @@ export function get_payment(packet: SocketPacket): void {
  * the order being paid.
  */
 function concernsOrder({ content }: SocketPacket, orderNumber: string | undefined): boolean {
-  const namedOrder = parseFieldsFromJson(content, { mvrxOrderNo: 'text' })?.mvrxOrderNo
+  const namedOrder = pickFieldsFromJson(content, { mvrxOrderNo: 'text' })?.mvrxOrderNo
   return !namedOrder || !orderNumber || namedOrder === orderNumber
 }
 

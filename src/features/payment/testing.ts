@@ -11,7 +11,7 @@ import { captchaSolutionOf } from '../../../server/signIn/captcha'
 import { sentCodes } from '../../../server/signIn/codes'
 
 /** Random decisions, reproducible by their seed */
-export function createRandom(state: number) {
+export function createSeededRandom(state: number) {
   const random = () => {
     state = (state + 0x6D2B79F5) | 0
     let mixed = Math.imul(state ^ (state >>> 15), 1 | state)
@@ -24,7 +24,7 @@ export function createRandom(state: number) {
     oneOf: <T>(list: readonly T[]): T => list[Math.floor(random() * list.length)],
   }
 }
-export type Random = ReturnType<typeof createRandom>
+export type Random = ReturnType<typeof createSeededRandom>
 
 /**
  * A kind of purchase that takes part in the fault test: `trials/NAME/testing.ts` exports it as `trial`. It must use the
@@ -56,7 +56,7 @@ const load = async () => ({
   message: await import('@/api/message'),
   goPay: await import('./goPay'),
   results: await import('./paymentResults'),
-  waiting: await import('./pendingOrders'),
+  waiting: await import('./pendingPayments'),
   appEvents: await import('@/frame/appEvents'),
   encryption: await import('@/common/account/encryption'),
   overlays: await import('@/frame/overlays'),
@@ -121,7 +121,7 @@ export class Payer {
     }))
     this.app = await load()
     this.app.pinia.setActivePinia(this.app.pinia.createPinia())
-    this.app.waiting.startCheckingPendingOrders()
+    this.app.waiting.startCheckingPendingPayments()
     // The simulated user declines when asked whether to buy something a second time.
     const { dialogs } = this.app.overlays
     watch(() => dialogs.at(0), dialog => dialog?.close(false))

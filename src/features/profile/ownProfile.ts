@@ -1,7 +1,7 @@
 import type { CurrentUser } from '@/wire/user'
 import { isNoResponseError } from '@/api/client'
 import { uploadFile } from '@/api/file'
-import { toggleOnce } from '@/api/toggleOnce'
+import { toggleWithSafeRetry } from '@/api/toggleWithSafeRetry'
 import { editGender, editMotto, editName, setFriendVerify, setGroupAdd, setPhoneAdd } from '@/api/user'
 import { createQueue } from '@/common/flow/createQueue'
 import { siteinfo } from '@/config/siteinfo'
@@ -55,7 +55,7 @@ export const setFriendRequestWayAllowed = (way: FriendRequestWay, isAllowed: boo
   const current = await get_userInfo(false)
   if (isWanted(current))
     return
-  await toggleOnce(`way ${way}`, {
+  await toggleWithSafeRetry(`way ${way}`, {
     async toggle() {
       await TOGGLE_WAY[way]()
       return get_userInfo().catch(() => {

@@ -4,15 +4,15 @@ import { shallowRef } from 'vue'
 import { isRefusal, isRefusedWith } from '@/api/client'
 import { getRedIsOver, getRedPacket } from '@/api/redPacket'
 import { tryParseJson } from '@/common/json'
-import { tryParse } from '@/common/schema'
-import { chatKeyOfMessage } from '@/data/chats/chatKey'
+import { parseWithSchema } from '@/common/schema'
+import { chatReferenceOfMessage } from '@/data/chats/chatKey'
 import { set_get_rob } from '@/data/content/redPacket'
 import { database } from '@/db/currentDatabase'
 import { emitAppEvent } from '@/frame/appEvents'
 import { jump_url } from '@/frame/navigation'
 import { hint_text, withLoadingMask } from '@/frame/overlays'
 import { createStillOnPageCheck } from '@/frame/stillOnPageCheck'
-import { ensureLinkedAccount } from '@/session/linkedAccount'
+import { ensureQuorvelAccountLinked } from '@/session/linkedAccount'
 import { RED_PACKET_EMPTY, RED_PACKET_STATE, redPacketContent } from '@/wire/redPacket'
 
 export interface OfferedRedPacket {
@@ -23,14 +23,14 @@ export interface OfferedRedPacket {
 /** The red packet that is displayed above the chat, for the user to open */
 export const offeredRedPacket = shallowRef<OfferedRedPacket>()
 
-export const parseRedPacket = (row: Pick<MessageRow, 'content'>): RedPacketContent | undefined => tryParse(redPacketContent, row.content)
+export const parseRedPacket = (row: Pick<MessageRow, 'content'>): RedPacketContent | undefined => parseWithSchema(redPacketContent, row.content)
 export const openRedPacketDetails = (id: number): void => jump_url('/pages/red_envelope/rob_details', { id })
 
 /** Stores in a red packet's message whether the user can still take a share, has taken one, or came too late. */
 async function saveState(row: MessageRow, state: number): Promise<void> {
   const { id, messageId, timestamp } = row
   await set_get_rob({ id, messageId, timestamp, content: { ...tryParseJson<Record<string, unknown>>(row.content), is_red_open: state } })
-  emitAppEvent('updateMessageList', { ...chatKeyOfMessage(row, database().userId), changed: [messageId] })
+  emitAppEvent('updateMessageList', { ...chatReferenceOfMessage(row, database().userId), changed: [messageId] })
 }
 
 /**
@@ -40,7 +40,7 @@ async function saveState(row: MessageRow, state: number): Promise<void> {
 export async function onRedPacketTap(row: MessageRow): Promise<void> {
   const packet = parseRedPacket(row)!
   offeredRedPacket.value = undefined
-  if (!await ensureLinkedAccount())
+  if (!await ensureQuorvelAccountLinked())
     return
   const canContinue = createStillOnPageCheck()
   const savedState = packet.is_red_open

@@ -1,6 +1,6 @@
 import type { RedPacketContent, UnsentRedPacket } from '@/wire/redPacket'
 import { getUnsentRedPackets } from '@/api/redPacket'
-import { clearSettledAttempts } from '@/api/writes/pendingWrites'
+import { forgetAttempts } from '@/api/writes/pendingWrites'
 import { serverNow } from '@/common/time/serverTime'
 import { getMsg } from '@/data/messages/history'
 import { createOwnMessageRow } from '@/data/messages/messageRow'
@@ -70,7 +70,7 @@ export async function postUnsentRedPackets(): Promise<void> {
   const { data } = await getUnsentRedPackets()
   if (sendingPages)
     return
-  clearSettledAttempts('red packet')
+  forgetAttempts('red packet')
   for (const packet of data)
     await postPaidRedPacket(packet)
 }

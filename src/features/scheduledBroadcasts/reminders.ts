@@ -82,7 +82,7 @@ async function writeEntries(broadcast: ScheduledBroadcast): Promise<void> {
 const enqueue = createQueue()
 
 /** Deletes a scheduled broadcast's reminders from the calendar. */
-export const removeBroadcastReminders = (id: number): Promise<void> => enqueue(() => deleteEntries(id))
+export const removeRemindersOfBroadcast = (id: number): Promise<void> => enqueue(() => deleteEntries(id))
 
 /**
  * Writes a reminder into the calendar for each future date of a scheduled broadcast, 15 minutes before it starts.
@@ -91,7 +91,7 @@ export const removeBroadcastReminders = (id: number): Promise<void> => enqueue((
 export const replaceBroadcastReminders = (broadcast: ScheduledBroadcast): Promise<void> => enqueue(() => writeEntries(broadcast))
 
 /** Adds a scheduled broadcast's reminders to the calendar. If that fails, shows a message and returns false. */
-export async function addBroadcastReminders(broadcast: ScheduledBroadcast): Promise<boolean> {
+export async function addRemindersOfBroadcast(broadcast: ScheduledBroadcast): Promise<boolean> {
   try {
     await replaceBroadcastReminders(broadcast)
     return true
@@ -107,7 +107,7 @@ export async function addBroadcastReminders(broadcast: ScheduledBroadcast): Prom
  * Updates the existing reminders of an anchor's scheduled broadcasts: moves those of changed broadcasts, and deletes
  * those of cancelled ones and of those for which the user has turned reminders off. Adds none for other broadcasts.
  */
-export const updateRemindersOfAnchor = (userId: number, currentBroadcasts: ImRoomForeshow[]): Promise<void> => enqueue(async () => {
+export const updateExistingRemindersOfAnchor = (userId: number, currentBroadcasts: ImRoomForeshow[]): Promise<void> => enqueue(async () => {
   for (const [id, reminder] of Object.entries(storedReminders())) {
     if (reminder.userId !== userId)
       continue

@@ -1,7 +1,7 @@
 import { watch } from 'vue'
 import { indexNextBatch } from '@/data/search/textIndex'
 import { currentDatabase } from '@/db/currentDatabase'
-import { onTablesChanged } from '@/db/tableChanges'
+import { onAnyTableChanged } from '@/db/tableChanges'
 
 /**
  * How long messages must remain unchanged before the index is updated. Search also works with an outdated index, so
@@ -36,6 +36,6 @@ function schedule(ms: number): void {
 
 /** Keeps the full-text index of messages up to date while the app runs. */
 export function startMessageIndexing(): void {
-  onTablesChanged(tables => tables.has('Messages') && schedule(IDLE_DELAY_MS))
+  onAnyTableChanged(tables => tables.has('Messages') && schedule(IDLE_DELAY_MS))
   watch(currentDatabase, () => schedule(IDLE_DELAY_MS), { immediate: true })
 }

@@ -1,6 +1,6 @@
 import type { CartItemWithShop } from '@/wire/shop'
 import { cartGetCount as askCount, cartList, cartRemoveItem, cartUpdateItem } from '@/api/shop/cart'
-import { ignoreOutdatedResponses } from '@/common/flow/ignoreOutdatedResponses'
+import { createOutdatedResponseFilter } from '@/common/flow/createOutdatedResponseFilter'
 import { useShop } from '@/store/shop'
 
 const PAGE_SIZE = 50
@@ -28,7 +28,7 @@ async function fetchCart(quiet: boolean): Promise<CartItemWithShop[]> {
   return lines
 }
 
-const latestCart = ignoreOutdatedResponses(storeItems)
+const latestCart = createOutdatedResponseFilter(storeItems)
 export const refreshCart = (quiet = false): Promise<void> => latestCart.track(fetchCart(quiet))
 
 /**

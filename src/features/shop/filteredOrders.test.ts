@@ -2,7 +2,7 @@ import type { ShopOrder } from '@/wire/shop'
 import { beforeEach, expect, it, vi } from 'vitest'
 import { effectScope } from 'vue'
 import { usePager } from '@/frame/pager'
-import { createOrderLoader, ORDERS_PER_PAGE } from './filteredOrders'
+import { createOrderListLoader, ORDERS_PER_PAGE } from './filteredOrders'
 
 /** The server's orders, and requests that haven't been answered yet */
 let orders: { orderId: number }[] = []
@@ -20,7 +20,7 @@ vi.mock('@/api/shop/order', () => ({
 const all = (pager: ReturnType<typeof usePager<ShopOrder>>) => pager.items.value.map(({ orderId }) => orderId)
 
 function open(fits: (order: ShopOrder) => boolean = () => true) {
-  const load = createOrderLoader(1, fits)
+  const load = createOrderListLoader(1, fits)
   return effectScope().run(() => usePager<ShopOrder>(request => load(request, ''), { pageSize: ORDERS_PER_PAGE, key: ({ orderId }) => orderId }))!
 }
 

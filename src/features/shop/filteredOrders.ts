@@ -12,7 +12,7 @@ const matchesKeyword = (word: string) => ({ productName, shopName, orderSn }: Sh
  * Creates the function that loads the pages of an order list, with the orders that a tab shows. Not every server
  * filters its lists, so the orders are filtered here, too, and more are requested until a page is full.
  */
-export function createOrderLoader(type: OrderTab, isIncluded: (order: ShopOrder) => boolean) {
+export function createOrderListLoader(type: OrderTab, isIncluded: (order: ShopOrder) => boolean) {
   const pageAt = createCursorPageLoader(async (from: number = 1, keyword: string) => {
     const page: Required<CountedPage<ShopOrder>> = { content: [], totalElements: Infinity }
     let next = from

@@ -81,7 +81,7 @@ export async function orderPayNotify(orderId: number): Promise<void> {
 }
 
 /** Opens the payment page for the price in money of several orders. Their price in points must be paid before. */
-export function openOrderPaymentPage(orders: readonly ShopOrder[]): Promise<PayOutcome> {
+export function payOrdersWithMoney(orders: readonly ShopOrder[]): Promise<PayOutcome> {
   const { cash } = sumOrderPrices(orders)
   return openPaymentPage({ species: PAYMENT_SPECIES.goods, money: cash, order: channel => createGoodsPayment(orders.map(({ orderId }) => orderId), cash, channel) })
 }

@@ -25,7 +25,7 @@ const TICKET_CHANGE_STATES: Record<TrainOrder['changePay'], OrderState | undefin
   [TICKET_CHANGE_STATE.none]: undefined,
 }
 
-export function describeTrainOrderState({ changePay, orderStatus, orderStatusName: title, unFinishedReason }: TrainOrder): OrderState {
+export function trainOrderBannerOf({ changePay, orderStatus, orderStatusName: title, unFinishedReason }: TrainOrder): OrderState {
   const change = TICKET_CHANGE_STATES[changePay]
   // If the tickets were returned after a change, shows the refund, not the change.
   if (change && orderStatus !== TRAIN_ORDER_STATUS.returned)
@@ -47,7 +47,7 @@ export const trainPaymentAmountOf = ({ changePay, changePayAmount, totalAmount }
 
 const STATES_WITHOUT_PAYMENT: readonly number[] = [TRAIN_ORDER_STATUS.holding, TRAIN_ORDER_STATUS.unpaid, TRAIN_ORDER_STATUS.failed, TRAIN_ORDER_STATUS.cancelled]
 /** Whether the user has paid an order, even if the money was refunded later. */
-export const wasTrainOrderPaid = ({ orderStatus }: TrainOrder): boolean => !STATES_WITHOUT_PAYMENT.includes(orderStatus)
+export const isTrainOrderPaid = ({ orderStatus }: TrainOrder): boolean => !STATES_WITHOUT_PAYMENT.includes(orderStatus)
 
 /** Returns the colour for a ticket's state, judged by words in its text: the railway provides no code for it. */
 export function ticketStateColour(name: string): string {

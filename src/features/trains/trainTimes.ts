@@ -1,6 +1,6 @@
 import type { ChosenTrain } from '@/wire/trains'
 import { formatChinaDate } from '@/common/time/china'
-import { addDays, formatMonthDay, formatRelativeWeekday, labelTodayOrTomorrow } from '@/common/time/days'
+import { addDays, formatMonthDay, labelTodayOrTomorrow, labelTodayTomorrowOrWeekday } from '@/common/time/days'
 import { serverNow } from '@/common/time/serverTime'
 import { DAY_MS, parseTime, twoDigits } from '@/common/time/time'
 import { SALE_DAYS } from '@/wire/trainTicketRules'
@@ -15,7 +15,7 @@ export const datePart = (time: string): string => time.slice(0, 10)
 export const timePart = (time: string): string => time.slice(11, 16)
 
 /** Returns "今天" (today), "明天" (tomorrow), or the weekday. */
-export const dayLabelOf = (day: string): string => formatRelativeWeekday(day, today())
+export const dayLabelOf = (day: string): string => labelTodayTomorrowOrWeekday(day, today())
 /** Returns "今天" (today), "明天" (tomorrow), or an empty text. */
 export const todayOrTomorrowLabel = (day: string): string => labelTodayOrTomorrow(day, today())
 /** Formats a day with its label, for example "01月02日 明天". */

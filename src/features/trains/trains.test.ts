@@ -4,21 +4,21 @@ import { beforeEach, expect, it, vi } from 'vitest'
 import { effectScope, ref } from 'vue'
 import { getUserCouponList } from '@/api/coupon'
 import { queryLeftTicket } from '@/api/trains'
-import { tryParse } from '@/common/schema'
+import { parseWithSchema } from '@/common/schema'
 import { trainListing, trainOrder } from '@/wire/trains'
-import { calculateOrderTotal } from '@/wire/trainTicketRules'
-import { describeTrainOrderState, trainPaymentAmountOf } from './orderState'
+import { sumTrainOrderCosts } from '@/wire/trainTicketRules'
+import { trainOrderBannerOf, trainPaymentAmountOf } from './orderState'
 import { formatCountdown, formatDurationBetween, formatRunTime, formatTicketsLeft } from './trainTimes'
 import { useCoupons } from './useCoupons'
 import { useSeatChoice } from './useSeatChoice'
-import { useTrainSearchResults } from './useTrainSearchResults'
+import { useTrainsOfDay } from './useTrainsOfDay'
 
 vi.mock('@/api/trains', () => ({ queryLeftTicket: vi.fn() }))
 vi.mock('@/api/coupon', () => ({ getUserCouponList: vi.fn() }))
 
 beforeEach(() => void vi.mocked(queryLeftTicket).mockReset())
 
-const train = (fields: object = {}) => tryParse(trainListing, {
+const train = (fields: object = {}) => parseWithSchema(trainListing, {
   fromDateTime: '2027-01-02 06:00:00',
   toDateTime: '2027-01-02 09:00:00',
   isSupportChooseSeat: true,
@@ -33,7 +33,7 @@ const train = (fields: object = {}) => tryParse(trainListing, {
 it('shows the trains of the last requested day, whichever response arrives first', async () => {
   const answers: ((trains: TrainListing[]) => void)[] = []
   vi.mocked(queryLeftTicket).mockImplementation(() => new Promise(resolve => answers.push(resolve)))
-  const { value, restart } = effectScope().run(() => useTrainSearchResults(() => ({ fromStation: '', toStation: '', fromDate: '', trainType: '' })))!
+  const { value, restart } = effectScope().run(() => useTrainsOfDay(() => ({ fromStation: '', toStation: '', fromDate: '', trainType: '' })))!
   const [first, second] = [restart(), restart()]
   const [today, tomorrow] = [train({ trainCode: 'G1' }), train({ trainCode: 'G2' })]
   answers[1]([tomorrow])
@@ -91,18 +91,18 @@ it('lets the user select as many seats or berths as there are passengers', () =>
 })
 
 it('calculates totals to the cent and never below zero', () => {
-  const total = (costs: Parameters<typeof calculateOrderTotal>[0]) => calculateOrderTotal(costs).toString()
+  const total = (costs: Parameters<typeof sumTrainOrderCosts>[0]) => sumTrainOrderCosts(costs).toString()
   expect(total({ fares: 111, fees: 10, voucher: 10 })).toBe('111')
   expect(total({ fares: '0.1', fees: '0.2' })).toBe('0.3')
   expect(total({ fares: 9.5, fees: 5, voucher: 20, service: 3 })).toBe('2')
 })
 
 it('reads the state of orders with and without a ticket change', () => {
-  const order = (fields: object) => tryParse(trainOrder, { orderNo: 'T1', totalAmount: 121, ...fields })!
+  const order = (fields: object) => parseWithSchema(trainOrder, { orderNo: 'T1', totalAmount: 121, ...fields })!
   expect(order({ orderStatus: 2 }).changePay).toBe(4)
-  expect(describeTrainOrderState(order({ orderStatus: '2' }))).toMatchObject({ title: '待支付', hasCountdown: true })
-  expect(describeTrainOrderState(order({ orderStatus: 8, changePay: 0 })).title).toBe('改签占座中99%')
-  expect(describeTrainOrderState(order({ orderStatus: 9, orderStatusName: '出票失败', unFinishedReason: '余票不足' }))).toMatchObject({ tone: 'bad', text: '余票不足' })
+  expect(trainOrderBannerOf(order({ orderStatus: '2' }))).toMatchObject({ title: '待支付', hasCountdown: true })
+  expect(trainOrderBannerOf(order({ orderStatus: 8, changePay: 0 })).title).toBe('改签占座中99%')
+  expect(trainOrderBannerOf(order({ orderStatus: 9, orderStatusName: '出票失败', unFinishedReason: '余票不足' }))).toMatchObject({ tone: 'bad', text: '余票不足' })
   expect([trainPaymentAmountOf(order({ changePay: 1 })), trainPaymentAmountOf(order({ changePay: 1, changePayAmount: 0 }))]).toEqual(['121', '0'])
 })
 

@@ -117,7 +117,7 @@ export function useSeatChoice(train: () => TrainListing | undefined, people: () 
 export type SeatChoice = ReturnType<typeof useSeatChoice>
 
 /** Returns the lines that sum up a booking while it's being processed: day, route, train and passengers. */
-export const formatBookingSummary = ({ postTime, fromTime, fromStation, toTime, toStation, trainCode }: ChosenTrain, { seat }: SeatChoice, names: string): string[] => [
+export const formatBookingLines = ({ postTime, fromTime, fromStation, toTime, toStation, trainCode }: ChosenTrain, { seat }: SeatChoice, names: string): string[] => [
   [formatMonthDay(postTime), todayOrTomorrowLabel(postTime), '出发'].filter(Boolean).join(' '),
   `${fromTime}${fromStation} - ${toTime}${toStation}`,
   `${trainCode} ${seat.value?.seatTypeName ?? ''}`,

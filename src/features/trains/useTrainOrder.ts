@@ -5,7 +5,7 @@ import { parseTime } from '@/common/time/time'
 import { onAppEvent } from '@/frame/appEvents'
 import { usePage } from '@/frame/page'
 import { useRequest } from '@/frame/useRequest'
-import { describeTrainOrderState } from './orderState'
+import { trainOrderBannerOf } from './orderState'
 import { formatCountdown } from './trainTimes'
 import './packets'
 import '@/messaging/appEvents'
@@ -41,7 +41,7 @@ export function useTrainOrder(load: () => Promise<TrainOrder>, refresh?: () => P
   })
 
   /** The time at which the order must be paid; 0 if there's nothing to pay */
-  const deadline = computed(() => order.value?.payLimitTime && describeTrainOrderState(order.value).hasCountdown ? parseTime(order.value.payLimitTime) : 0)
+  const deadline = computed(() => order.value?.payLimitTime && trainOrderBannerOf(order.value).hasCountdown ? parseTime(order.value.payLimitTime) : 0)
   /**
    * The deadline to which the app is counting down. It's cleared at the end, so that the order is reloaded only once.
    */

@@ -6,7 +6,7 @@ const SCHEME = 'kvtim://'
  * Parses the JSON in a link with the app's own URL scheme, whether percent-encoded or not. Returns undefined if the
  * text contains no such link.
  */
-export function parseLaunchLink(text: string): Record<string, unknown> | undefined {
+export function parseLaunchLinkJson(text: string): Record<string, unknown> | undefined {
   const start = text.indexOf(SCHEME)
   if (start < 0)
     return undefined

@@ -1,6 +1,6 @@
 import { beforeEach, expect, it, vi } from 'vitest'
 import { get_current_pages, jump_url, openPageForResult } from '../navigation'
-import { back, inactiveTabs, markReadyAndRunHooks, navigate, openInitialPages, pages, runBackGuards, setIsAppInFront, setNavigationGuard, topPage } from './stack'
+import { back, backGuardsAllowClosing, inactiveTabs, markReadyAndRunHooks, navigate, openInitialPages, pages, setIsAppInFront, setNavigationGuard, topPage } from './stack'
 
 const open = () => pages.map(page => page.route.path)
 
@@ -64,7 +64,7 @@ it('lets guards cancel navigation and pages refuse to close', () => {
   expect([navigate('navigateTo', '/pages/search/index'), navigate('switchTab', '/pages/index/center'), back()]).toEqual([false, false, false])
   setNavigationGuard(() => true)
   topPage()!.backGuards.push(() => false)
-  expect(runBackGuards()).toBe(false)
+  expect(backGuardsAllowClosing()).toBe(false)
   expect(back()).toBe(true)
   expect(back()).toBe(false)
 })

@@ -220,7 +220,7 @@ export function removePageFromStack(page: OpenPage): void {
  * Runs the back guards of the top page, which may close a menu or ask the user. Returns false if one of them keeps the
  * page open; doesn't close the page itself.
  */
-export function runBackGuards(byArrow = false): boolean {
+export function backGuardsAllowClosing(byArrow = false): boolean {
   const top = topPage()
   return !top || [...top.backGuards].reverse().every(guard => guard(byArrow) !== false)
 }

@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest'
 import { siteinfo } from '@/config/siteinfo'
 import { page } from '../core'
-import { parseLaunchLink } from '../outside/launchLink'
+import { parseLaunchLinkJson } from '../outside/launchLink'
 import { get_h5_url, get_page_url, get_url_obj } from './urls'
 
 it.each([
@@ -37,5 +37,5 @@ it.each([
   ['kvtim://%', undefined],
   ['https://example.com', undefined],
 ])('reads the launch link %j', (text, record) => {
-  expect(parseLaunchLink(text)).toEqual(record)
+  expect(parseLaunchLinkJson(text)).toEqual(record)
 })

@@ -2,7 +2,7 @@ import type { Recall } from '@/data/messages/receive'
 import type { OfflineMessages } from '@/wire/message'
 import type { SocketPacket } from '@/wire/packet'
 import { sameId } from '@/common/ids'
-import { parseFieldsFromJson } from '@/common/schema'
+import { pickFieldsFromJson } from '@/common/schema'
 import { serverNow, updateServerTimeFromPacket } from '@/common/time/serverTime'
 import { chatType, formatChatKey } from '@/data/chats/chatKey'
 import { filterUnhandledPackets, findUnhandledPackets, markPacketsHandled } from '@/data/messages/inbox'
@@ -30,7 +30,7 @@ function isOutdated(packet: SocketPacket): boolean {
   if (later === 'missedCall')
     return !sameId(packet.state, 0)
   if (later === 'outcome')
-    return !parseFieldsFromJson(packet.content, { text: 'name' })?.text
+    return !pickFieldsFromJson(packet.content, { text: 'name' })?.text
   return later !== undefined || (to !== 'chats' && to !== 'events')
 }
 

@@ -3,7 +3,7 @@ import { ApiError, isRefusal } from '@/api/client'
 import { getOffline } from '@/api/message'
 import { clearaction } from '@/data/messages/messages'
 import { waitForFirstConnection } from '../connection/connection'
-import { finishCatchingUp, markCatchingUp } from '../handling/unhandled'
+import { delayEvents, handleDelayedEvents } from '../handling/unhandled'
 import { getSessionSignal, hasSessionEnded, withTimeoutOrSignOut } from '../queues'
 import { BACKLOG_BATCH_SIZE, filterMessage } from './backlog'
 
@@ -49,7 +49,7 @@ async function runCatchUp(): Promise<void> {
   retryDelay = INITIAL_RETRY_DELAY_MS
   if (hasSessionEnded())
     return
-  finishCatchingUp()
+  handleDelayedEvents()
   // Don't await anything from here on: a reconnection meanwhile would share this run, which fetches nothing more.
   clearaction().catch(error => console.debug('old notices', error))
 }
@@ -62,7 +62,7 @@ export function catchUp(): Promise<void> {
       console.error('backlog', error)
     // Retrying doesn't help when the server has refused.
     if (isRefusal(error))
-      finishCatchingUp()
+      handleDelayedEvents()
     else
       scheduleCatchUp()
     throw error
@@ -80,15 +80,15 @@ function scheduleCatchUp(): void {
  * Fetches the backlog again after a delay, because a packet from the connection couldn't be saved or confirmed. Events
  * that arrive now wait until then.
  */
-export function scheduleBacklogRefetch(): void {
-  markCatchingUp()
+export function catchUpAfterPacketFailure(): void {
+  delayEvents()
   mustFetchAgain = true
   scheduleCatchUp()
 }
 
 /** Fetches and handles the backlog after connecting or reconnecting. Events that arrive meanwhile wait. */
 export function catchUpAfterConnecting(): void {
-  markCatchingUp()
+  delayEvents()
   mustFetchAgain = true
   catchUp().catch(error => console.debug('catch up', error))
 }

@@ -4,7 +4,7 @@ import { sameId } from '@/common/ids'
 import { serverNow } from '@/common/time/serverTime'
 import { setReplyRmove } from '@/data/chats/conversations'
 import { updateRecall } from '@/data/messages/messages'
-import { applyReceiptOrThrow, updateUnRead } from '@/data/messages/readReceipts'
+import { applyPossiblyEarlyReceipt, updateUnRead } from '@/data/messages/readReceipts'
 import { editApply, insertApply } from '@/data/people/friendRequests'
 import { deleteFriend, editUserNameMotto, insertFriend } from '@/data/people/users'
 import { emitAppEvent } from '@/frame/appEvents'
@@ -24,7 +24,7 @@ const notifyChat = (peer: number, changed: number[]) => emitAppEvent('updateMess
 export async function onMessagesRead(packet: SocketPacket): Promise<void> {
   const ids = parseIdsFromContent(packet)
   const peer = Number(packet.sender)
-  await applyReceiptOrThrow(ids, { type: 'chat', id: peer }, () => updateUnRead(ids, serverNow(), peer))
+  await applyPossiblyEarlyReceipt(ids, { type: 'chat', id: peer }, () => updateUnRead(ids, serverNow(), peer))
     .finally(() => notifyChat(peer, ids))
 }
 

@@ -38,7 +38,7 @@ const NOTICES: Record<string, (packet: SocketPacket) => NoticeParts> = {
 const toSingleLine = (text: string) => text.replace(/\s+/g, ' ')
 
 /** Creates the notice that a group event leaves in the chat, as plain text with the range to highlight. */
-export function createGroupNotice(packet: SocketPacket): SocketPacket {
+export function convertToGroupNotice(packet: SocketPacket): SocketPacket {
   const parts = NOTICES[packet.action](packet)
   const [before, marked, after] = packet.action === ACTION.groupAnnounced ? parts : parts.map(toSingleLine)
   const title: MessageTitle = { ...parseMessageTitleJson(packet.title), marked: [before.length, before.length + marked.length] }

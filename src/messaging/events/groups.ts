@@ -8,16 +8,16 @@ import { serverNow } from '@/common/time/serverTime'
 import { GetCurrentReply, setReplyRmove } from '@/data/chats/conversations'
 import { parseMessageTitleJson } from '@/data/content/messageTitle'
 import { updateRecall } from '@/data/messages/messages'
-import { applyReceiptOrThrow, setReadCount } from '@/data/messages/readReceipts'
+import { applyPossiblyEarlyReceipt, setReadCount } from '@/data/messages/readReceipts'
 import * as groups from '@/data/people/groups'
-import { deleteGroupChat } from '@/data/people/leaveGroup'
+import { deleteGroupChatAfterLeaving } from '@/data/people/leaveGroup'
 import { emitAppEvent } from '@/frame/appEvents'
 import { reloadGroupAvatar } from '@/store/avatars'
 import { useUser } from '@/store/user'
 import { MANAGER, MEMBER } from '@/wire/group'
 import { ACTION, createPacketMatcher, packetDefinitionOf } from '@/wire/packets'
 import { withTimeoutOrSignOut } from '../queues'
-import { createGroupNotice } from './groupNotice'
+import { convertToGroupNotice } from './groupNotice'
 import { syncGroup } from './loadNewGroups'
 import { parseIdsFromContent, parseUsersFromContent } from './packetContent'
 
@@ -37,7 +37,7 @@ async function onAddedToGroup(packet: SocketPacket, group: number): Promise<Sock
     return
   const inviterName = parseMessageTitleJson(packet.title).name
   const name = inviterName ?? (await withTimeoutOrSignOut(FindUserById(packet.extra!))).data?.name
-  return createGroupNotice({ ...packet, title: JSON.stringify({ name }) })
+  return convertToGroupNotice({ ...packet, title: JSON.stringify({ name }) })
 }
 
 async function markGroupEnded(packet: SocketPacket, group: number): Promise<void> {
@@ -48,40 +48,40 @@ async function markGroupEnded(packet: SocketPacket, group: number): Promise<void
 async function onRemovedFromGroup(packet: SocketPacket, group: number): Promise<SocketPacket> {
   await markGroupEnded(packet, group)
   await groups.deleteGroupMember(group, [useUser().user!.id])
-  return createGroupNotice(packet)
+  return convertToGroupNotice(packet)
 }
 
 async function onGroupDisbanded(packet: SocketPacket, group: number): Promise<SocketPacket | void> {
   // Only the owner can disband a group, so the user did it on another device: delete the chat here, too.
   if (sameId((await groups.findGroup(group))?.uid, useUser().user?.id))
-    return deleteGroupChat(group, undefined, Number(packet.timestamp))
+    return deleteGroupChatAfterLeaving(group, undefined, Number(packet.timestamp))
   await markGroupEnded(packet, group)
-  return createGroupNotice(packet)
+  return convertToGroupNotice(packet)
 }
 
 async function onMemberLeft(packet: SocketPacket, group: number): Promise<SocketPacket | void> {
   // The user left the group on another device: delete the chat here, too.
   if (sameId(packet.content, useUser().user?.id))
-    return deleteGroupChat(group, undefined, Number(packet.timestamp))
+    return deleteGroupChatAfterLeaving(group, undefined, Number(packet.timestamp))
   await groups.deleteGroupMember(group, parseIdsFromContent(packet))
-  return createGroupNotice({ ...packet, extra: packet.content })
+  return convertToGroupNotice({ ...packet, extra: packet.content })
 }
 
 async function onGroupRenamed(packet: SocketPacket, group: number): Promise<SocketPacket> {
   const name = packet.content ?? ''
   await groups.editGroupName(group, name)
-  return createGroupNotice(markOwnEvent(packet))
+  return convertToGroupNotice(markOwnEvent(packet))
 }
 
 async function onGroupNoticeChanged(packet: SocketPacket, group: number): Promise<SocketPacket> {
   const notice = packet.content ?? ''
   await groups.editGroupNotice(group, notice)
-  return createGroupNotice(markOwnEvent(packet))
+  return convertToGroupNotice(markOwnEvent(packet))
 }
 
 async function onOwnerChanged(packet: SocketPacket, group: number): Promise<SocketPacket> {
   await groups.editGroupLeader(group, packet.content!)
-  return createGroupNotice(packet)
+  return convertToGroupNotice(packet)
 }
 
 const onMuteChanged = (state: 0 | 1): GroupEventHandler => async (_, group) => {
@@ -96,14 +96,14 @@ async function onMessageRecalled(packet: SocketPacket, group: number): Promise<v
 
 async function onMessagesRead(packet: SocketPacket, group: number): Promise<void> {
   const changed = parseIdsFromContent(packet)
-  await applyReceiptOrThrow(changed, groupChat(group), () => setReadCount(changed, packet.extra!, group))
+  await applyPossiblyEarlyReceipt(changed, groupChat(group), () => setReadCount(changed, packet.extra!, group))
     .finally(() => emitAppEvent('updateMessageList', { ...groupChat(group), changed }))
 }
 
 async function onMembersJoined(packet: SocketPacket, group: number): Promise<SocketPacket> {
   const createtime = serverNow()
   await groups.joinGroupMember(parseUsersFromContent(packet).map(([uid, name]) => ({ groupId: group, uid, name, type: MEMBER, createtime })), group)
-  return createGroupNotice(packet)
+  return convertToGroupNotice(packet)
 }
 
 async function onMembersRemoved(packet: SocketPacket, group: number): Promise<void> {
@@ -127,7 +127,7 @@ const onRoleChanged = (type: typeof MANAGER | typeof MEMBER): GroupEventHandler 
       await groups.joinGroupMember([{ groupId: group, uid, name, createtime: Number(packet.timestamp) }], group)
     await groups.setMemberType(uid, group, type)
   }
-  return createGroupNotice({ ...packet, extra: '' })
+  return convertToGroupNotice({ ...packet, extra: '' })
 }
 
 async function onAvatarChanged(_: SocketPacket, group: number): Promise<void> {

@@ -21,7 +21,7 @@ const HANDLERS: Partial<Record<PacketName, Handler>> = {
   unfriended: friends.onUnfriended,
   blocked: onBlockedByUser,
   unblocked: onUnblockedByUser,
-  officialMessage: officials.dropUnfollowedMessage,
+  officialMessage: officials.returnMessageIfFollowed,
   officialChanged: officials.onOfficialAccountChanged,
   officialMenuChanged: officials.onOfficialAccountChanged,
   organisationChanged: organisation.onOrganisationChanged,

@@ -1,7 +1,7 @@
 import type { SocketPacket } from '@/wire/packet'
 import { getGroupWithOwnMembership } from '@/api/group'
 import { createQueue } from '@/common/flow/createQueue'
-import { filterUnknownGroupIds, saveFetchedGroup } from '@/data/people/groups'
+import { filterUnjoinedGroupIds, saveFetchedGroup } from '@/data/people/groups'
 import { markGroupChatEnded } from '@/data/people/leaveGroup'
 import { packetDefinitionOf } from '@/wire/packets'
 import { eventQueue, hasSessionEnded, withTimeoutOrSignOut } from '../queues'
@@ -39,13 +39,13 @@ export async function loadUnknownGroups(messages: SocketPacket[]): Promise<void>
   const groups = [...new Set(messages.filter(message => packetDefinitionOf(message)?.chat === 'group').map(({ sender }) => Number(sender)))]
   if (!groups.length)
     return
-  for (const group of await filterUnknownGroupIds(groups)) {
+  for (const group of await filterUnjoinedGroupIds(groups)) {
     enqueue(async () => {
-      if (hasSessionEnded() || !(await filterUnknownGroupIds([group])).length)
+      if (hasSessionEnded() || !(await filterUnjoinedGroupIds([group])).length)
         return
       const answer = await withTimeoutOrSignOut(getGroupWithOwnMembership(group, true))
       // A group event may have saved newer data meanwhile, so check again within the event queue.
-      await eventQueue(async () => !hasSessionEnded() && (await filterUnknownGroupIds([group])).length && saveGroup(group, answer))
+      await eventQueue(async () => !hasSessionEnded() && (await filterUnjoinedGroupIds([group])).length && saveGroup(group, answer))
     }).catch(error => console.debug('group', group, error))
   }
 }

@@ -4,7 +4,7 @@ import type { GroupInfo, GroupMember } from '@/wire/group'
 import { get_member_page } from '@/api/group'
 import { replaceMembers } from '@/data/people/groups'
 import { database } from '@/db/currentDatabase'
-import { onTablesChanged } from '@/db/tableChanges'
+import { onAnyTableChanged } from '@/db/tableChanges'
 
 const PAGE_SIZE = 200
 const MAX_ATTEMPTS = 3
@@ -29,7 +29,7 @@ export async function loadAllGroupMembers({ id, memberPage }: GroupInfo, db = da
   loadingGroups.add(id)
   // If members change while the pages are being fetched, all pages are fetched again.
   let changed = false
-  const stopListening = onTablesChanged(tables => changed ||= tables.has('Members'))
+  const stopListening = onAnyTableChanged(tables => changed ||= tables.has('Members'))
   try {
     for (let tries = 1; tries <= MAX_ATTEMPTS; tries++) {
       changed = false

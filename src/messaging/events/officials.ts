@@ -6,7 +6,7 @@ import { ACTION } from '@/wire/packets'
 import { withTimeoutOrSignOut } from '../queues'
 
 /** Returns a message from an official account for storing, or nothing if the user doesn't follow the account. */
-export async function dropUnfollowedMessage(packet: SocketPacket): Promise<SocketPacket | void> {
+export async function returnMessageIfFollowed(packet: SocketPacket): Promise<SocketPacket | void> {
   if (await findOfficial(packet.sender))
     return packet
 }

@@ -1,5 +1,5 @@
 import type { SocketPacket } from '@/wire/packet'
-import { deleteOldHandledPackets, findUnhandledPackets, markPacketsHandled, savePackets } from '@/data/messages/inbox'
+import { deleteOldHandledPackets, findUnhandledPackets, markPacketsHandled, savePacketsToInbox } from '@/data/messages/inbox'
 import { DatabaseFull } from '@/db/database'
 import { hint_text } from '@/frame/overlays'
 import { createPacketMatcher, packetDefinitionOf } from '@/wire/packets'
@@ -22,13 +22,13 @@ let isCatchingUp = false
 /** Whether events that arrived during catch-up still have to be handled. Newer events must wait for them. */
 let hasDelayedEvents = false
 
-/** From now on, events that arrive are only saved. They are handled after `finishCatchingUp`. */
-export function markCatchingUp(): void {
+/** From now on, events that arrive are only saved. They are handled after `handleDelayedEvents`. */
+export function delayEvents(): void {
   isCatchingUp = true
   hasDelayedEvents = true
 }
 
-export function finishCatchingUp(): void {
+export function handleDelayedEvents(): void {
   isCatchingUp = false
   retryUnhandledPackets()
 }
@@ -38,7 +38,7 @@ let hasReportedFull = false
 
 export async function persistPackets(packets: SocketPacket[]): Promise<void> {
   try {
-    await savePackets(packets)
+    await savePacketsToInbox(packets)
     hasReportedFull = false
   }
   catch (error) {
@@ -76,7 +76,7 @@ async function handle(packets: SocketPacket[], laterPackets?: SocketPacket[]): P
  * Handles packets that have just been received and saved. Retries failed ones later. Messages that `laterPackets`
  * recall are stored as recalled.
  */
-export async function handleNewPackets(packets: SocketPacket[], laterPackets: SocketPacket[]): Promise<void> {
+export async function handlePacketsOrRetryLater(packets: SocketPacket[], laterPackets: SocketPacket[]): Promise<void> {
   if (!await handle(packets, laterPackets))
     scheduleRetry()
 }

@@ -14,4 +14,4 @@ export const PAYMENT_OUTCOMES: Record<number, PaymentOutcome> = {
   [PAYMENT_FAILED]: { text: '交易失败', colour: '#D32F2D', icon: 'fail' },
 }
 
-export const amountSignOf = (type: number): string => type === PAYMENT_REFUNDED ? '+' : '-'
+export const paymentSignOf = (type: number): string => type === PAYMENT_REFUNDED ? '+' : '-'

@@ -74,7 +74,7 @@ interface Box { left: number, right: number, top: number, bottom: number }
 const overlap = (one: Box, other: Box) => one.left < other.right && other.left < one.right && one.top < other.bottom && other.top < one.bottom
 
 /** How large markers are on this screen */
-export interface MarkerScale {
+export interface MarkerPixelSizes {
   /** Pixels per unit of `width` and `height` of a marker */
   unit: number
   /** Font size of the markers' names, in px */
@@ -83,14 +83,14 @@ export interface MarkerScale {
 const FONT_SIZE = 12
 const LINE_HEIGHT = 1.45
 
-export function readMarkerScale(): MarkerScale {
+export function readMarkerPixelSizes(): MarkerPixelSizes {
   const style = getComputedStyle(document.documentElement)
   const unit = Number.parseFloat(style.fontSize) / 50
   return { unit, letter: Math.max(FONT_SIZE, FONT_SIZE * unit * Number(style.getPropertyValue('--scale') || 1)) }
 }
 
 /** Removes the labels that would cover a pin or another label. If two labels overlap, the first pin keeps its label. */
-export function hideOverlappingLabels(pins: readonly MapMarker[], zoom: number, { unit, letter }: MarkerScale): MapMarker[] {
+export function hideOverlappingLabels(pins: readonly MapMarker[], zoom: number, { unit, letter }: MarkerPixelSizes): MapMarker[] {
   const worldSize = WORLD_PX * 2 ** zoom
   const occupiedBoxes = pins.map((pin): Box => {
     const [x, y] = toMercator(pin)

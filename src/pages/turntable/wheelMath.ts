@@ -8,7 +8,7 @@ export function formatTimeLeft(ms: number): string {
 
 const MIN_AND_MAX_TURNS = [4, 13] as const
 /** Returns a random number of full turns. All spins of a page use the same number. */
-export const pickTurnCount = (): number => MIN_AND_MAX_TURNS[0] + Math.floor(Math.random() * (MIN_AND_MAX_TURNS[1] - MIN_AND_MAX_TURNS[0] + 1))
+export const pickRandomTurnCount = (): number => MIN_AND_MAX_TURNS[0] + Math.floor(Math.random() * (MIN_AND_MAX_TURNS[1] - MIN_AND_MAX_TURNS[0] + 1))
 
 /**
  * Returns the angle at which prize number `at` of `count` stops under the pointer, after some full turns. It is a

@@ -1,5 +1,5 @@
 import { ref, watch } from 'vue'
-import { hasPendingOrders } from '@/features/payment/pendingOrders'
+import { hasPendingPayments } from '@/features/payment/pendingPayments'
 import { onAppEvent } from '@/frame/appEvents'
 import { usePage } from '@/frame/page'
 import { getItem, removeItem, setItem } from '@/store/cache'
@@ -27,7 +27,7 @@ declare module '@/store/cache' {
 export function useMembershipRecipients(createDefault: () => Recipient[]) {
   const page = usePage()
   const saved = getItem('recipients')
-  const isPaid = saved?.isOrdered && !hasPendingOrders()
+  const isPaid = saved?.isOrdered && !hasPendingPayments()
   const people = ref(saved && !isPaid ? saved.people : createDefault())
 
   const save = (isOrdered: boolean) => setItem('recipients', { people: people.value, isOrdered })

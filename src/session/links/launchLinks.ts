@@ -1,5 +1,5 @@
 import { onAppEvent } from '@/frame/appEvents'
-import { parseLaunchLink } from '@/frame/outside/launchLink'
+import { parseLaunchLinkJson } from '@/frame/outside/launchLink'
 import { waitUntilSessionReady } from '../sessionState'
 
 /**
@@ -18,7 +18,7 @@ export function openLaunchLinks(): void {
     if (latestLink !== text)
       return
     latestLink = ''
-    const link = parseLaunchLink(text)
+    const link = parseLaunchLinkJson(text)
     if (!link)
       return
     openingLink = text

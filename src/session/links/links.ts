@@ -2,7 +2,7 @@ import type { PageParams } from '@/frame/stack/urls'
 import { codeInviteUser } from '@/api/group'
 import { findGroup } from '@/data/people/groups'
 import { copy } from '@/frame/core'
-import { parseLaunchLink } from '@/frame/outside/launchLink'
+import { parseLaunchLinkJson } from '@/frame/outside/launchLink'
 import { get_miniProgram, MINI_PROGRAMS } from '@/frame/outside/miniProgram'
 import { confirm } from '@/frame/overlays'
 import { navigate } from '@/frame/stack/stack'
@@ -10,7 +10,7 @@ import { get_page_url, get_url_obj } from '@/frame/stack/urls'
 import { createStillOnPageCheck } from '@/frame/stillOnPageCheck'
 import { useUser } from '@/store/user'
 import { ACTION } from '@/wire/packets'
-import { ensureLinkedAccount } from '../linkedAccount'
+import { ensureQuorvelAccountLinked } from '../linkedAccount'
 import { jumpLive } from './jumpLive'
 
 /**
@@ -35,9 +35,9 @@ async function open(url: string, params: PageParams = {}): Promise<void> {
 }
 
 /** Calls `openTarget` if the user has linked a Quorvel account; otherwise opens the page for linking one. */
-async function openWithLinkedAccount(openTarget: () => unknown): Promise<void> {
+async function openWithQuorvelAccount(openTarget: () => unknown): Promise<void> {
   await waitToOpen()
-  if (await ensureLinkedAccount())
+  if (await ensureQuorvelAccountLinked())
     openTarget()
 }
 
@@ -66,8 +66,8 @@ const LINK_KINDS: Record<string, LinkKind> = {
   2: { requiredKeys: ['i'], open: ({ i }) => open('/pages/livekit/playing', { tag: i }) },
   3: { requiredKeys: ['i'], open: ({ i }) => waitToOpen().then(() => jumpLive(i)) },
   5: { requiredKeys: ['i'], open: ({ i }) => open('/pages/merchant/offline_merchant_details', { id: i }) },
-  6: { requiredKeys: ['i', 'ty'], open: ({ i, ty }) => openWithLinkedAccount(() => CHARITY_PAGES[ty] && get_miniProgram(MINI_PROGRAMS.charity, get_page_url(CHARITY_PAGES[ty], { id: i }))) },
-  7: { requiredKeys: ['srid', 'suid'], open: ({ srid, suid }) => openWithLinkedAccount(() => navigate('navigateTo', '/pages/turntable/index', { params: { recordId: srid, userId: suid } })) },
+  6: { requiredKeys: ['i', 'ty'], open: ({ i, ty }) => openWithQuorvelAccount(() => CHARITY_PAGES[ty] && get_miniProgram(MINI_PROGRAMS.charity, get_page_url(CHARITY_PAGES[ty], { id: i }))) },
+  7: { requiredKeys: ['srid', 'suid'], open: ({ srid, suid }) => openWithQuorvelAccount(() => navigate('navigateTo', '/pages/turntable/index', { params: { recordId: srid, userId: suid } })) },
   8: { requiredKeys: ['sid'], open: ({ sc, sid }) => get_miniProgram(MINI_PROGRAMS.hotel, get_page_url('/pages/index/hotelDetail', { cityName: sc, hotelID: sid, type: 1 })) },
   9: { requiredKeys: ['sid'], open: ({ sid }) => get_miniProgram(MINI_PROGRAMS.idleGoods, get_page_url('/pages/index/indexDetail', { goodsId: sid, type: 1 })) },
 }
@@ -94,7 +94,7 @@ export async function get_applyGroup(link: DeepLink): Promise<boolean> {
  * Opens what a scanned QR code contains: a page of the app or a website. Shows any other text and offers to copy it.
  */
 export async function openScannedCode(text: string): Promise<void> {
-  if (await get_applyGroup(parseLaunchLink(text) ?? get_url_obj(text)))
+  if (await get_applyGroup(parseLaunchLinkJson(text) ?? get_url_obj(text)))
     return
   if (/^https?:\/\/[^/]/i.test(text))
     navigate('navigateTo', '/pages/web/index', { params: { url: text } })

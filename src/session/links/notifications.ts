@@ -1,6 +1,6 @@
 import type { NotificationPayload } from '@/platform/notifications'
-import { parseFieldsFromJson } from '@/common/schema'
-import { createChatKey, getOpenChat, isSameChat } from '@/data/chats/chatKey'
+import { pickFieldsFromJson } from '@/common/schema'
+import { createChatReference, getOpenChat, isSameChat } from '@/data/chats/chatKey'
 import { jump_url } from '@/frame/navigation'
 import { clearNotifications, onNotificationTap } from '@/platform/notifications'
 import { useUser } from '@/store/user'
@@ -16,7 +16,7 @@ const OPEN_DELAY_MS = 1500
  */
 export function parseNotificationPayload(given: unknown): NotificationPayload | undefined {
   let payload = given
-  if (typeof given === 'string' && !parseFieldsFromJson(given, {})) {
+  if (typeof given === 'string' && !pickFieldsFromJson(given, {})) {
     try {
       payload = JSON.parse(given.startsWith('"') ? given : `"${given}"`)
     }
@@ -24,7 +24,7 @@ export function parseNotificationPayload(given: unknown): NotificationPayload | 
       return undefined
     }
   }
-  const { type, id } = parseFieldsFromJson(payload, { type: 'text', id: 'text' }) ?? {}
+  const { type, id } = pickFieldsFromJson(payload, { type: 'text', id: 'text' }) ?? {}
   return type && id ? { type, id } : undefined
 }
 
@@ -49,11 +49,11 @@ export async function push_two_jump({ type, id }: NotificationPayload): Promise<
     user.onLine || jump_url('/pages/dialog/index', { id, action: ACTION.message })
   else if (String(type) === ACTION.officialMessage)
     jump_url('/pages/officialAccount/index', { id, action: type })
-  else if (!isSameChat(getOpenChat(), createChatKey(id, type)))
+  else if (!isSameChat(getOpenChat(), createChatReference(id, type)))
     jump_url('/pages/dialog/index', { id, action: type })
 }
 
-export const openTappedNotifications = (): Promise<void> => onNotificationTap((given) => {
+export const handleNotificationTaps = (): Promise<void> => onNotificationTap((given) => {
   const payload = parseNotificationPayload(given)
   if (payload)
     push_two_jump(payload)

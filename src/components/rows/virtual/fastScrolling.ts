@@ -34,7 +34,7 @@ const loadedUrls = new Set<string>()
  * Tells whether a picture must wait because its list scrolls fast: hundreds of requests would slow the list down. Call
  * `markLoaded` when the picture is loaded.
  */
-export function useDelayedPicture(address: () => string) {
+export function useFastScrollPictureDelay(address: () => string) {
   const isFast = inject(fastScrollingKey, undefined)
   const isDelayed = computed(() => !!isFast?.value && !loadedUrls.has(address()))
   return { isDelayed, markLoaded: () => void loadedUrls.add(address()) }

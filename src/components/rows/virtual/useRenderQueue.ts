@@ -1,5 +1,5 @@
 import { onScopeDispose } from 'vue'
-import { useFrameBudget } from './useFrameBudget'
+import { useRowBudgetPerFrame } from './useRowBudgetPerFrame'
 
 type RenderStep = () => void
 
@@ -8,7 +8,7 @@ type RenderStep = () => void
  * has run it.
  */
 export function useRenderQueue(onIdle: () => void) {
-  const takeBudget = useFrameBudget()
+  const takeBudget = useRowBudgetPerFrame()
   let waiting: RenderStep[] = []
   let frame = 0
 

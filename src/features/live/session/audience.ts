@@ -4,10 +4,10 @@ import type { LiveSessionContext } from './context'
 import type { SocketPacket } from '@/wire/packet'
 import { getAudienceList, getImUserInfo, getRoomGiftTotal, userGive, userGiveGift, userIsFollowAnchor } from '@/api/live'
 import { get_encryption } from '@/common/account/encryption'
-import { ignoreOutdatedResponses } from '@/common/flow/ignoreOutdatedResponses'
+import { createOutdatedResponseFilter } from '@/common/flow/createOutdatedResponseFilter'
 import { sameId } from '@/common/ids'
-import { tryParse } from '@/common/schema'
-import { followOrUnfollowUser } from '@/features/dynamics/follow'
+import { parseWithSchema } from '@/common/schema'
+import { setUserFollowed } from '@/features/dynamics/follow'
 import { toast } from '@/frame/overlays'
 import { getAvatar } from '@/store/avatars'
 import { audiencePacket, giftPacket, likePacket, managerPacket, welcomePacket } from '@/wire/live'
@@ -18,7 +18,7 @@ const MIN_BANNER_GRADE = 20
 const DIAMONDS_INTERVAL_MS = 5000
 
 /** Creates the part of a live session that handles its viewers, likes, gifts and followers. */
-export function createAudienceInteractions(context: LiveSessionContext, chat: RoomChat) {
+export function createAudienceAndGifts(context: LiveSessionContext, chat: RoomChat) {
   const { id, me, isAnchor, state, effects } = context
   /** The likes counted by the server, and the user's own likes that aren't counted yet */
   let [counted, uncounted] = [0, 0]
@@ -42,7 +42,7 @@ export function createAudienceInteractions(context: LiveSessionContext, chat: Ro
   }
 
   function onEnteredOrLeft({ action, content, sender }: SocketPacket) {
-    const news = tryParse(audiencePacket, content)
+    const news = parseWithSchema(audiencePacket, content)
     if (!news || news.roomId !== id)
       return
     const { username, name, grade, isSuperUser: isSuper } = news
@@ -56,7 +56,7 @@ export function createAudienceInteractions(context: LiveSessionContext, chat: Ro
   }
 
   function onWelcome(content: unknown) {
-    const news = tryParse(welcomePacket, content)
+    const news = parseWithSchema(welcomePacket, content)
     if (!news || (news.roomId !== undefined && news.roomId !== id))
       return
     state.isManager = news.isManage
@@ -66,7 +66,7 @@ export function createAudienceInteractions(context: LiveSessionContext, chat: Ro
   }
 
   function onGift({ sender, content }: SocketPacket) {
-    const news = tryParse(giftPacket, content)
+    const news = parseWithSchema(giftPacket, content)
     if (!news || news.roomId !== id)
       return
     const { username, giftNum, giftId, grade } = news
@@ -77,14 +77,14 @@ export function createAudienceInteractions(context: LiveSessionContext, chat: Ro
   }
 
   function onManagerChange(content: unknown) {
-    const news = tryParse(managerPacket, content)
+    const news = parseWithSchema(managerPacket, content)
     if (!news || (news.roomId !== undefined && news.roomId !== id))
       return
     state.isManager = news.flag
     toast(news.flag ? '您成为了管理员' : '您被移除了管理员')
   }
 
-  const following = ignoreOutdatedResponses<boolean>(isFollowing => state.isFollowing = isFollowing)
+  const following = createOutdatedResponseFilter<boolean>(isFollowing => state.isFollowing = isFollowing)
 
   if (isAnchor) {
     context.every(DIAMONDS_INTERVAL_MS, async () => {
@@ -112,7 +112,7 @@ export function createAudienceInteractions(context: LiveSessionContext, chat: Ro
         (await userGiveGift({ giftId, giftNum, receiveKey: get_encryption(String(id)), roomId: id, roomCode: state.info?.roomCode ?? '' })).data)
     },
     async follow(userId, isFollowed) {
-      await followOrUnfollowUser(userId, isFollowed)
+      await setUserFollowed(userId, isFollowed)
       if (userId === id)
         state.isFollowing = isFollowed
     },
@@ -149,9 +149,9 @@ export function createAudienceInteractions(context: LiveSessionContext, chat: Ro
       else if (sameId(sender, id) && sameId(action, ACTION.liveManagers))
         onManagerChange(content)
       else if (sameId(sender, id) && sameId(action, ACTION.liveLikes))
-        applyLikeCount(tryParse(likePacket, content)?.giveNum ?? 0)
+        applyLikeCount(parseWithSchema(likePacket, content)?.giveNum ?? 0)
     },
   }
 }
 
-export type Audience = ReturnType<typeof createAudienceInteractions>
+export type Audience = ReturnType<typeof createAudienceAndGifts>

@@ -2,10 +2,10 @@ import type { Room, RoomMessage } from '../room'
 import type { LiveSessionContext } from './context'
 import type { LiveGroupMessage } from '@/wire/roomEngine'
 import { ApiError } from '@/api/client'
-import { sendCommandToEveryone, textMessage } from '@/api/roomEngine'
+import { sendCommandToWholeRoom, textMessage } from '@/api/roomEngine'
 import { sameId } from '@/common/ids'
 import { tryParseJson } from '@/common/json'
-import { tryParse } from '@/common/schema'
+import { parseWithSchema } from '@/common/schema'
 import { decodeEntities } from '@/common/texts/entities'
 import { serverNow } from '@/common/time/serverTime'
 import { hint_text, toast } from '@/frame/overlays'
@@ -77,7 +77,7 @@ export function createRoomChat(context: LiveSessionContext) {
   async function send(type: number, content: string): Promise<{ number: number, message: LiveGroupMessage }> {
     const message = compose(type, content)
     const { data } = await textMessage(id, JSON.stringify(message))
-    return { number: data.number, message: tryParse(liveGroupMessage, tryParseJson(data.text)) ?? tryParse(liveGroupMessage, message)! }
+    return { number: data.number, message: parseWithSchema(liveGroupMessage, tryParseJson(data.text)) ?? parseWithSchema(liveGroupMessage, message)! }
   }
 
   function ensureDanmakuAllowed(text: string): boolean {
@@ -101,10 +101,10 @@ export function createRoomChat(context: LiveSessionContext) {
      * Sends a command to everybody in the room, for example to mute one of them. Shows why it failed, unless `quiet`.
      */
     async sendCommand(type: number, content: string, more: Partial<LiveGroupMessage> = {}, quiet = false): Promise<void> {
-      await sendCommandToEveryone(id, JSON.stringify(compose(type, content, more)), quiet)
+      await sendCommandToWholeRoom(id, JSON.stringify(compose(type, content, more)), quiet)
     },
     receive(from: number, order: number, text: string) {
-      const message = tryParse(liveGroupMessage, tryParseJson(text))
+      const message = parseWithSchema(liveGroupMessage, tryParseJson(text))
       if (!message || !sameId(message.roomId, id))
         return
       if (message.type === ROOM_MESSAGE_TYPE.chat || message.type === ROOM_MESSAGE_TYPE.danmaku)

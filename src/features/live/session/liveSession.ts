@@ -11,7 +11,7 @@ import { LiveDevices } from '../devices'
 import { endBroadcastOnServer } from '../endBroadcastOnServer'
 import { openLiveRoomSocket } from '../engine/connection'
 import { gifts, loadGiftsAndAccount } from '../gifts'
-import { createAudienceInteractions } from './audience'
+import { createAudienceAndGifts } from './audience'
 import { createRoomChat } from './chat'
 import { createLiveSessionContext } from './context'
 import { createRoomJoiner } from './entry'
@@ -45,7 +45,7 @@ export function joinLiveRoom(id: number, { isHidden, devices = new LiveDevices()
   const { chat, seats, audience, moderation, settings, media } = scope.run(() => {
     const chat = createRoomChat(context)
     watchEffect(() => state.canSendDanmaku = chat.canSendDanmaku())
-    return { chat, media: createRoomMedia(context, { signal, renewTicket: async () => (await requestEntry()).ticket }), seats: createRoomSeats(context, chat), audience: createAudienceInteractions(context, chat), moderation: createModeration(context, chat), settings: createRoomSettings(context, chat) }
+    return { chat, media: createRoomMedia(context, { signal, renewTicket: async () => (await requestEntry()).ticket }), seats: createRoomSeats(context, chat), audience: createAudienceAndGifts(context, chat), moderation: createModeration(context, chat), settings: createRoomSettings(context, chat) }
   })!
   const entry = createRoomJoiner(context, { seats, audience, settings, media, requestEntry, onClosed })
 

@@ -4,7 +4,7 @@ import type { LiveServerMessage, RoomEntrance, SeatRequest } from '@/wire/roomEn
 import { isNoResponseError } from '@/api/client'
 import * as engine from '@/api/roomEngine'
 import { sameId } from '@/common/ids'
-import { followOrUnfollowUser } from '@/features/dynamics/follow'
+import { setUserFollowed } from '@/features/dynamics/follow'
 import { ensureNotInCall } from '@/features/media/callSlot'
 import { PERMISSION_CARD_INDEX, storage_space_text } from '@/frame/above/permissions'
 import { toast } from '@/frame/overlays'
@@ -71,7 +71,7 @@ export function createSeatRequests(context: LiveSessionContext) {
     if (!await ensureMicrophoneAvailable())
       return 'refused'
     if (!state.isFollowing) {
-      await followOrUnfollowUser(id, true)
+      await setUserFollowed(id, true)
       state.isFollowing = true
     }
     await engine.mobTakeSeat(id)
@@ -120,7 +120,7 @@ export function createSeatRequests(context: LiveSessionContext) {
         state.invitation = undefined
       toast(isAccepted ? '同意连线' : '拒绝连线')
       if (isAccepted && !state.isFollowing)
-        await followOrUnfollowUser(id, true).then(() => state.isFollowing = true, () => {})
+        await setUserFollowed(id, true).then(() => state.isFollowing = true, () => {})
     },
     async openApplications() {
       const before = state.applications

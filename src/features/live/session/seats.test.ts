@@ -15,7 +15,7 @@ vi.mock('@/api/roomEngine')
 const mayRecord = vi.hoisted(() => vi.fn(async () => true))
 vi.mock('@/frame/above/permissions', () => ({ PERMISSION_CARD_INDEX: {}, storage_space_text: mayRecord }))
 vi.mock('@/frame/overlays', () => ({ toast() {} }))
-vi.mock('@/features/dynamics/follow', () => ({ followOrUnfollowUser: async () => {} }))
+vi.mock('@/features/dynamics/follow', () => ({ setUserFollowed: async () => {} }))
 
 setActivePinia(createPinia())
 const [ANCHOR, ME] = [1, 2]

@@ -6,12 +6,12 @@ import type { MessageRow, MessageWithFile } from '@/data/types'
 import { shallowReactive } from 'vue'
 import { voiceTransitionText } from '@/api/message'
 import { collect } from '@/api/note'
-import { parseFieldsFromJson } from '@/common/schema'
+import { pickFieldsFromJson } from '@/common/schema'
 import { siteinfo } from '@/config/siteinfo'
-import { createChatKey } from '@/data/chats/chatKey'
-import { stripMessageMarkup } from '@/data/content/messageKinds'
+import { createChatReference } from '@/data/chats/chatKey'
+import { stripMessageHtml } from '@/data/content/messageKinds'
 import { findMessagesWhere } from '@/data/messages/history'
-import { messageKeyOf } from '@/data/messages/messageKey'
+import { stableMessageKeyOf } from '@/data/messages/messageKey'
 import { deleteMessagesLocally, recallMessage } from '@/features/chats/deleteAndRecall'
 import { forward } from '@/features/forwarding/forward'
 import { canForward, convertForForwarding, createChatRecord } from '@/features/forwarding/forwardedMessages'
@@ -27,14 +27,14 @@ const MAX_MERGED_MESSAGES = 100
 const CANNOT_FORWARD_TEXT = '通知、红包、通话和没有发送出去的文件不能转发。'
 
 export function useMessageActionHandlers({ peer, action, isGroup, publicName }: ChatPeerAndRights, { isCheckMore, selected, end }: MessageSelection, cite: (row: MessageRow) => void) {
-  const chat = createChatKey(peer, action)
+  const chat = createChatReference(peer, action)
   /** Transcripts of voice messages that the user has requested, until the chat is closed */
   const convertText = shallowReactive(new Map<MessageKey, string>())
 
   const confirmRemoval = () => confirm('确认删除？', { confirmText: '删除', danger: true })
 
   async function saveToAlbum({ content }: MessageRow) {
-    const { video = '' } = parseFieldsFromJson(content, { video: 'text' }) ?? {}
+    const { video = '' } = pickFieldsFromJson(content, { video: 'text' }) ?? {}
     await withPermission(PERMISSION_CARD_INDEX.photos, async () => {
       const saved = saveVideo(siteinfo.baseUrl + siteinfo.chatImage + encodeURIComponent(video), video)
       await withLoadingMask('保存中...', saved).then(() => toast('已保存到相册', 'success'), () => hint_text('保存失败，请重试'))
@@ -44,13 +44,13 @@ export function useMessageActionHandlers({ peer, action, isGroup, publicName }: 
   async function transcribe(row: MessageRow) {
     const { data } = await withLoadingMask('翻译中...', voiceTransitionText(row.messageId, row.action))
     if (data)
-      convertText.set(messageKeyOf(row), data)
+      convertText.set(stableMessageKeyOf(row), data)
     else
       hint_text('未识别到文字')
   }
 
   const actions: Record<ActionName, (row: MessageWithFile) => unknown> = {
-    copy: row => copy(stripMessageMarkup(row), '已复制到粘贴板'),
+    copy: row => copy(stripMessageHtml(row), '已复制到粘贴板'),
     async remove(row) {
       if (await confirmRemoval())
         await deleteMessagesLocally([row], chat)

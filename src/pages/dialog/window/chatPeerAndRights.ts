@@ -3,7 +3,7 @@ import { computed, shallowRef, watch, watchEffect } from 'vue'
 import { FindUserById } from '@/api/friend'
 import { groupStatus, userIsForbidden } from '@/api/message'
 import { sameId } from '@/common/ids'
-import { createChatKey } from '@/data/chats/chatKey'
+import { createChatReference } from '@/data/chats/chatKey'
 import { GetCurrentReply, PEER_TABLES } from '@/data/chats/conversations'
 import { useLiveQuery } from '@/data/liveQuery'
 import { findGroup, findMember, findMemberAliases } from '@/data/people/groups'
@@ -24,7 +24,7 @@ type Peer = Partial<Pick<ConversationRow, 'id' | 'name' | 'alias' | 'uid' | 'sta
 export function useChatPeerAndRights() {
   const page = usePage()
   const { id: peer = '', action = ACTION.message, user_name = '', userType = ORDINARY_USER } = page.query
-  const { type: kind } = createChatKey(peer, action)
+  const { type: kind } = createChatReference(peer, action)
   const isGroup = kind === 'group'
   const user = useUser()
   const banned = shallowRef(false)

@@ -1,5 +1,5 @@
 import type { Id } from '@/common/ids'
-import type { ChatKey } from '@/data/types'
+import type { ChatReference } from '@/data/types'
 import { ref } from 'vue'
 import { createRandomId } from '@/common/ids'
 import { findMessagesWhere } from '@/data/messages/history'
@@ -26,7 +26,7 @@ const beingStored = new Set<string>()
  * Saves the unsent text of a chat, and restores it when the chat is opened again. `sendDraft` keeps a sent text until
  * it is stored as a message.
  */
-export function useChatDraft({ type, id }: ChatKey) {
+export function useChatDraft({ type, id }: ChatReference) {
   const user = useUser().user!.id
   const chat = `${type} ${id}`
   const drafts = () => getItem(`${user}_DRAFTS`) ?? {}

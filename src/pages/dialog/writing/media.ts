@@ -37,7 +37,7 @@ export async function ensureSavedForUpload(files: OutgoingFile[]): Promise<boole
  * Returns functions that let the user choose pictures, a video or a file, and send them. Each message appears
  * immediately and is uploaded in the background.
  */
-export function createMediaSenders(send: (format: number, content: string) => Promise<void>) {
+export function createPickAndSendActions(send: (format: number, content: string) => Promise<void>) {
   async function sendPictures() {
     const picked = await camera_album(2, MAX_PICTURES)
     const sizes = await Promise.all(picked.map(({ url }) => readPictureSize(url)))

@@ -9,7 +9,7 @@ import { serverNow } from '@/common/time/serverTime'
 import { clearRefWhenMessageRemoved } from '@/data/messages/clearRefWhenMessageRemoved'
 import { createOwnMessageRow } from '@/data/messages/messageRow'
 import { insertMessage } from '@/data/messages/messages'
-import { postMessage, timeOfLastSentMessage } from '@/features/chats/postMessage'
+import { lastSentTimeAcrossChats, postMessage } from '@/features/chats/postMessage'
 import { toast } from '@/frame/overlays'
 import { setItem } from '@/store/cache'
 import { useUser } from '@/store/user'
@@ -32,7 +32,7 @@ export function useOptimisticSending({ peer, action, isGroup, peerDetails, muted
    * it appears below them.
    */
   function nextTimestamp(): number {
-    lastTime = Math.max(serverNow(), ...[history.newestTime(), timeOfLastSentMessage(), lastTime].map(time => time + 1))
+    lastTime = Math.max(serverNow(), ...[history.newestTime(), lastSentTimeAcrossChats(), lastTime].map(time => time + 1))
     return lastTime
   }
 

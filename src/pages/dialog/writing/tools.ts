@@ -14,7 +14,7 @@ import { parseCoordinates } from '@/features/map/places'
 import { jump_url, openPageForResult } from '@/frame/navigation'
 import { FORMAT } from '@/wire/formats'
 import { ACTION } from '@/wire/packets'
-import { createMediaSenders } from './media'
+import { createPickAndSendActions } from './media'
 
 interface ToolActions {
   sendPictures: () => unknown
@@ -27,7 +27,7 @@ interface ToolActions {
  * `customActions` replaces what some of them do.
  */
 export function useChatTools({ peer, isGroup }: Pick<ChatPeerAndRights, 'peer' | 'isGroup'>, send: (format: number, content: string) => Promise<void>, customActions: Partial<ToolActions> = {}): PanelTool[] {
-  const { sendFile, ...media } = createMediaSenders(send)
+  const { sendFile, ...media } = createPickAndSendActions(send)
 
   async function call(kind: CallKind) {
     const { openGroupCallPicker, callPerson } = await import('@/features/calls/startCall')

@@ -1,7 +1,7 @@
 import type { AnyFile } from '@/common/files'
 import type { MerchantApplicationForm, StoreApplication } from '@/wire/merchants'
 import { upload_file } from '@/api/upload'
-import { revokeFileUrls, wrapStoredFileUrl } from '@/common/files'
+import { revokeFileUrls, toStoredFile } from '@/common/files'
 import { STORE_LIMITS, STORE_NATURE } from '@/wire/merchants'
 
 export type MerchantTexts = Omit<MerchantApplicationForm, 'avatarImg' | 'cardImgFront' | 'cardImgReverse' | 'businessLicense' | 'photoAlbumList'>
@@ -37,13 +37,13 @@ export function toFormTexts(store: StoreApplication): MerchantTexts {
 }
 
 export function toFormPictures(store: StoreApplication): MerchantPictures {
-  const file = (address: string) => address ? wrapStoredFileUrl(address) : undefined
+  const file = (address: string) => address ? toStoredFile(address) : undefined
   return {
     avatarImg: file(store.avatarImg),
     cardImgFront: file(store.cardImgFront),
     cardImgReverse: file(store.cardImgReverse),
     businessLicense: store.storeNature === STORE_NATURE.enterprise ? file(store.businessLicense) : undefined,
-    photoAlbumList: store.photoAlbumList.map(wrapStoredFileUrl),
+    photoAlbumList: store.photoAlbumList.map(toStoredFile),
   }
 }
 

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { addMonths, createMonths, getSelectionAfterTap, loadLunarDateFormatter } from './calendar'
+import { addMonths, createMonths, getSelectedDaysAfterTap, loadLunarDateFormatter } from './calendar'
 
 it('arranges the days of months by weekday', () => {
   const [january, february] = createMonths('2027-01-20', 2)
@@ -15,7 +15,7 @@ it('names the days of the lunar calendar', async () => {
 })
 
 it('ends a range with the second day, unless that is before the first', () => {
-  const tap = (...days: string[]) => days.reduce<string[]>((selected, day) => getSelectionAfterTap(selected, day, 'range'), [])
+  const tap = (...days: string[]) => days.reduce<string[]>((selected, day) => getSelectedDaysAfterTap(selected, day, 'range'), [])
   expect(tap('2027-01-31', '2027-02-02')).toEqual(['2027-01-31', '2027-02-01', '2027-02-02'])
   expect(tap('2027-01-03', '2027-01-01')).toEqual(['2027-01-01'])
   expect(tap('2027-01-03', '2027-01-03')).toEqual(['2027-01-03', '2027-01-03'])
@@ -23,7 +23,7 @@ it('ends a range with the second day, unless that is before the first', () => {
 })
 
 it('selects at most the given number of days, and deselects a selected day', () => {
-  const tap = (...days: string[]) => days.reduce<string[]>((selected, day) => getSelectionAfterTap(selected, day, 'multiple', 2), [])
+  const tap = (...days: string[]) => days.reduce<string[]>((selected, day) => getSelectedDaysAfterTap(selected, day, 'multiple', 2), [])
   expect(tap('2027-01-05', '2027-01-03', '2027-01-04')).toEqual(['2027-01-03', '2027-01-05'])
   expect(tap('2027-01-05', '2027-01-03', '2027-01-05', '2027-01-04')).toEqual(['2027-01-03', '2027-01-04'])
 })

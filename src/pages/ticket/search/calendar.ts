@@ -54,7 +54,7 @@ export type CalendarMode = 'single' | 'range' | 'multiple'
  * Returns all days from the first to the last one. If both are the same, returns that day twice, for a round trip in
  * one day.
  */
-export function listDaysInRange(first: string, last: string): string[] {
+export function selectDayRange(first: string, last: string): string[] {
   const days = [first]
   while (days.at(-1)! < last)
     days.push(addDays(days.at(-1)!, 1))
@@ -65,9 +65,9 @@ export function listDaysInRange(first: string, last: string): string[] {
  * Returns the selected days after a tap on a day. For a range, the first tap selects its first day, the second tap its
  * last one. A day before the first one starts a new range.
  */
-export function getSelectionAfterTap(selected: readonly string[], day: string, mode: CalendarMode, maxCount = Infinity): string[] {
+export function getSelectedDaysAfterTap(selected: readonly string[], day: string, mode: CalendarMode, maxCount = Infinity): string[] {
   if (mode === 'range')
-    return selected.length !== 1 || day < selected[0] ? [day] : listDaysInRange(selected[0], day)
+    return selected.length !== 1 || day < selected[0] ? [day] : selectDayRange(selected[0], day)
   if (mode === 'single')
     return [day]
   if (selected.includes(day))
@@ -79,7 +79,7 @@ export function getSelectionAfterTap(selected: readonly string[], day: string, m
  * Returns the days that are selected when the calendar opens. Undefined if a range is expected but only one day is
  * given.
  */
-export function getInitialSelection(mode: CalendarMode, given: string | readonly string[] | undefined, today: string): readonly string[] | undefined {
+export function getInitiallySelectedDays(mode: CalendarMode, given: string | readonly string[] | undefined, today: string): readonly string[] | undefined {
   if (!given)
     return [today]
   if (mode === 'range')

@@ -33,7 +33,7 @@ export const trial: PaymentTrial = {
     const { data: { orderId } } = await app.order.orderCreate({ shopId, productId: id, skuId, purchaseQuantity: 1, skuInfo: '', sourceType: 'merchant', logisticsId: 11111, orderSource: 'web', userAddressId, ...seen })
     if (Number(scorePrice)) {
       const { data: { gfPriceEnd } } = await app.payment.getGfServiceRate(scorePrice)
-      await app.goodsPayment.payGoodsWithPoints([orderId], gfPriceEnd, app.encryption.get_encryption('123456'))
+      await app.goodsPayment.payGoodsPointsPart([orderId], gfPriceEnd, app.encryption.get_encryption('123456'))
     }
     if (choices.chance(0.1))
       return app.order.orderCancel(orderId)

@@ -14,7 +14,7 @@ let budget = 2
  * Limits how many rows are rendered per frame, depending on how quickly the previous frames were finished. On slow
  * phones, reacting to touches comes first.
  */
-export function useFrameBudget() {
+export function useRowBudgetPerFrame() {
   let last = 0
   let remaining = 0
   /** Returns how many of the requested rows may be rendered in this frame. */

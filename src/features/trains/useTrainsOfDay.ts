@@ -6,7 +6,7 @@ import { useRequest } from '@/frame/useRequest'
  * The trains between two stations on one day. They are loaded only when `restart` is called. `trains` is undefined if
  * no train runs between the stations.
  */
-export const useTrainSearchResults = (query: () => TrainQuery) =>
+export const useTrainsOfDay = (query: () => TrainQuery) =>
   useRequest(async () => ({ trains: await queryLeftTicket(query()) }), { isManual: true })
 
-export type TrainSearchResults = ReturnType<typeof useTrainSearchResults>
+export type TrainsOfDay = ReturnType<typeof useTrainsOfDay>

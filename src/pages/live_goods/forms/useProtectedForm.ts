@@ -7,7 +7,7 @@ import { useRequest } from '@/frame/useRequest'
  * with unsaved changes, also if `hasOtherChanges` reports some outside the form. `loadSaved` loads the saved values to
  * edit; without it, the form starts empty.
  */
-export function useUnsavedFormInput<Fields extends object>(form: Fields, loadSaved?: () => Promise<Partial<Fields>>, hasOtherChanges = () => false) {
+export function useProtectedForm<Fields extends object>(form: Fields, loadSaved?: () => Promise<Partial<Fields>>, hasOtherChanges = () => false) {
   const snapshot = () => JSON.stringify(form)
   let savedSnapshot = snapshot()
   const restoreInput = persistFormUntilClosed(form as Record<string, unknown>)

@@ -10,7 +10,7 @@ const POSITION_TIMEOUT_MS = 1500
  * The user's position. It's undefined until the page calls `find` or `findQuickly`, which also request the permission
  * if necessary. `missing`: the permission was refused, or the position couldn't be determined
  */
-export function useOwnPosition() {
+export function useOwnPositionFinder() {
   const position = shallowRef<Position>()
   const missing = ref(false)
 

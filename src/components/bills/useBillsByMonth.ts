@@ -17,7 +17,7 @@ type LoadPage<Entry> = (query: BillQuery) => Promise<{ data: { content: LogMonth
  * Loads a transaction log page by page and groups it by month. `keyOf` identifies an entry; identical entries on the
  * same page are all shown. Changing the tab or month reloads the list and discards late responses.
  */
-export function useMonthlyLog<Entry extends object>(load: LoadPage<Entry>, keyOf: (entry: Entry) => string) {
+export function useBillsByMonth<Entry extends object>(load: LoadPage<Entry>, keyOf: (entry: Entry) => string) {
   const tab = ref(0)
   /** The selected month, for example "2027-01"; empty for all months */
   const month = ref('')
@@ -56,4 +56,4 @@ export function useMonthlyLog<Entry extends object>(load: LoadPage<Entry>, keyOf
   list.restart()
   return { tab, month, list, months, chooseTab, chooseMonth }
 }
-export type MonthlyLogState<Entry extends object> = ReturnType<typeof useMonthlyLog<Entry>>
+export type BillsByMonthState<Entry extends object> = ReturnType<typeof useBillsByMonth<Entry>>

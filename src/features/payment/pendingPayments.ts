@@ -30,8 +30,8 @@ const MAX_ORDERS = 200
 const CHECK_INTERVAL_MS = 30_000
 
 const key = () => `${useUser().user?.id ?? 0}_payments` as const
-const pendingOrders = () => getItem(key()) ?? []
-export const hasPendingOrders = () => pendingOrders().length > 0
+const pendingPayments = () => getItem(key()) ?? []
+export const hasPendingPayments = () => pendingPayments().length > 0
 
 /** The number of the latest order for each purchase, by `what` of its `Bill` */
 const latestOrders = new Map<string, string>()
@@ -40,13 +40,13 @@ const latestOrders = new Map<string, string>()
  * Remembers an order as unpaid before the user goes to pay it. The app may be closed meanwhile, and checks the order
  * later.
  */
-export function addPendingOrder(orderNumber: string, what?: string): void {
-  setItem(key(), [...pendingOrders().filter(pendingNumber => pendingNumber !== orderNumber), orderNumber].slice(-MAX_ORDERS))
+export function addPendingPayment(orderNumber: string, what?: string): void {
+  setItem(key(), [...pendingPayments().filter(pendingNumber => pendingNumber !== orderNumber), orderNumber].slice(-MAX_ORDERS))
   if (what)
     latestOrders.set(what, orderNumber)
 }
 
-export const removePendingOrder = (orderNumber: string): void => setItem(key(), pendingOrders().filter(pendingNumber => pendingNumber !== orderNumber))
+export const removePendingPayment = (orderNumber: string): void => setItem(key(), pendingPayments().filter(pendingNumber => pendingNumber !== orderNumber))
 
 type State = PaymentState['state'] | 'unknown'
 
@@ -71,7 +71,7 @@ export type OrderPaymentResult = 'paid' | 'failed' | 'waiting' | 'unknown'
  */
 export async function findEarlierPaidOrder(what?: string): Promise<string | undefined> {
   const orderNumber = what && latestOrders.get(what)
-  const isPending = !!orderNumber && pendingOrders().includes(orderNumber)
+  const isPending = !!orderNumber && pendingPayments().includes(orderNumber)
   return isPending && await fetchPaymentState(orderNumber) === 'paid' ? orderNumber : undefined
 }
 
@@ -79,8 +79,8 @@ export async function findEarlierPaidOrder(what?: string): Promise<string | unde
  * Reports the final result of an order whose page no longer waits for it: tells the user about a success, updates pages
  * that display the order, and stops checking it.
  */
-function settlePendingOrder(mvrxOrderNo: string, isPaid: boolean): void {
-  removePendingOrder(mvrxOrderNo)
+function announcePaymentResult(mvrxOrderNo: string, isPaid: boolean): void {
+  removePendingPayment(mvrxOrderNo)
   if (isPaid)
     hint_text('支付成功', 'success')
   const [what] = [...latestOrders].find(([, number]) => number === mvrxOrderNo) ?? []
@@ -92,7 +92,7 @@ function settlePendingOrder(mvrxOrderNo: string, isPaid: boolean): void {
  * page that requested the payment takes it for cancelled.
  */
 export const completePaidOrder = (orderNumber: string, hasLeft = false): void =>
-  hasLeft ? settlePendingOrder(orderNumber, true) : removePendingOrder(orderNumber)
+  hasLeft ? announcePaymentResult(orderNumber, true) : removePendingPayment(orderNumber)
 
 /** When to ask the server for a payment's result, counted from the user's return to the app */
 const CHECK_DELAYS_MS = [0, 700, 1500, 3000, 6000, 10_000, 20_000, 30_000]
@@ -133,20 +133,20 @@ let isChecking = false
  * Asks the server about all pending orders. Reports those that are paid or closed, and drops those that the server
  * doesn't know.
  */
-async function checkPendingOrders(): Promise<void> {
+async function checkPendingPayments(): Promise<void> {
   if (isChecking || !useUser().token)
     return
   isChecking = true
   try {
-    for (const mvrxOrderNo of pendingOrders()) {
+    for (const mvrxOrderNo of pendingPayments()) {
       const state = await fetchPaymentState(mvrxOrderNo)
       // A failed order stays pending, because a late payment can still complete it.
       if (state !== 'paid' && state !== 'expired' && state !== 'unknown')
         continue
       if (state === 'unknown')
-        removePendingOrder(mvrxOrderNo)
+        removePendingPayment(mvrxOrderNo)
       else
-        settlePendingOrder(mvrxOrderNo, state === 'paid')
+        announcePaymentResult(mvrxOrderNo, state === 'paid')
     }
   }
   finally {
@@ -170,14 +170,14 @@ export async function pauseOrderChecksWhile<T>(work: () => Promise<T>): Promise<
   }
 }
 
-export function startCheckingPendingOrders(): void {
-  const checkUnlessPaying = () => void (currentPayments || checkPendingOrders())
+export function startCheckingPendingPayments(): void {
+  const checkUnlessPaying = () => void (currentPayments || checkPendingPayments())
   onAppEvent('appShow', checkUnlessPaying)
   onAppEvent('networkBack', checkUnlessPaying)
   // The server doesn't repeat results that it sent while the app was offline: asks for them.
   onAppEvent('channelConnected', checkUnlessPaying)
   onPaymentResult('wxpay', undefined, checkUnlessPaying)
   onPaymentResult('fastpay', undefined, checkUnlessPaying)
-  setInterval(() => pendingOrders().length && checkUnlessPaying(), CHECK_INTERVAL_MS)
+  setInterval(() => pendingPayments().length && checkUnlessPaying(), CHECK_INTERVAL_MS)
   watch(() => useUser().token, checkUnlessPaying, { immediate: true })
 }

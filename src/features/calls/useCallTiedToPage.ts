@@ -10,7 +10,7 @@ import { currentCall } from './currentCall'
  * ends the call. If the current call doesn't match `isMine`, the page closes at once. If another matching call replaces
  * the current one, the page displays that call.
  */
-export function bindPageToCall<Kind extends Call>(isMine: (call: Call | undefined) => call is Kind): Readonly<ShallowRef<Kind | undefined>> {
+export function useCallTiedToPage<Kind extends Call>(isMine: (call: Call | undefined) => call is Kind): Readonly<ShallowRef<Kind | undefined>> {
   const page = usePage()
   const call = shallowRef<Kind>()
   const updateCall = () => {

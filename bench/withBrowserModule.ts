@@ -7,7 +7,7 @@ import { serveSources } from '../e2e/sources'
 type RunInPage = <Result>(name: string, ...given: unknown[]) => Promise<Result>
 
 /** Runs measurements inside a page that has imported `module`. The browser stores its data on disk, as on phones. */
-export async function inPage<Measured>(module: string, measure: (run: RunInPage) => Promise<Measured>): Promise<Measured> {
+export async function withBrowserModule<Measured>(module: string, measure: (run: RunInPage) => Promise<Measured>): Promise<Measured> {
   const folder = mkdtempSync(`${tmpdir()}/bench-`)
   const sources = await serveSources(8610)
   const context = await chromium.launchPersistentContext(folder, { executablePath: process.env.CHROMIUM || '/usr/bin/chromium' })

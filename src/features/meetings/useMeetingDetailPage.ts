@@ -8,7 +8,7 @@ import { useSubmit } from '@/frame/submit'
 import { joinMeeting } from './startMeeting'
 
 /** The meeting record that a detail page displays, with the functions of its buttons: join and share */
-export function useMeetingRecordPage() {
+export function useMeetingDetailPage() {
   const { query } = usePage()
   const { data: record, loadState, reload } = useLiveQuery(['Calls'], () => findCall(Number(query.id)))
   const people = computed(() => record.value ? callMembersOf(record.value) : [])

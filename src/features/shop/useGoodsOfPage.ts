@@ -21,7 +21,7 @@ export interface OpenedGoods {
 export const selectedVariantOf = ({ detail: { skus }, skuId }: OpenedGoods): Sku | undefined => skus.find(one => one.skuId === skuId)
 
 /** The product that the page displays: the one passed by the page below, otherwise loaded by its id */
-export function useOpenedGoods(id?: string) {
+export function useGoodsOfPage(id?: string) {
   const page = usePage<OpenedGoods>()
   const productId = Number(id ?? page.query.productId)
   const shopStore = useShop()

@@ -17,7 +17,7 @@ const unknownStates = new Set<string>()
  * reached yet. After a lost response, the state is fetched before toggling again, so that a retry can't undo the first
  * attempt.
  */
-export async function toggleOnce<State>(what: string, { toggle, fetchState, isReached }: Toggle<State>): Promise<State> {
+export async function toggleWithSafeRetry<State>(what: string, { toggle, fetchState, isReached }: Toggle<State>): Promise<State> {
   async function refreshState(): Promise<State> {
     const state = await fetchState()
     unknownStates.delete(what)

@@ -3,7 +3,7 @@ function median(values: number[]): number {
 }
 
 /** Returns the medians of two measurements that alternate, so that both run under the same load. */
-export async function compare(rounds: number, measure: () => Promise<[yardstick: number, value: number]>): Promise<{ yardstick: number, value: number }> {
+export async function measureMedians(rounds: number, measure: () => Promise<[yardstick: number, value: number]>): Promise<{ yardstick: number, value: number }> {
   const pairs: [number, number][] = []
   for (let round = 0; round < rounds; round++)
     pairs.push(await measure())

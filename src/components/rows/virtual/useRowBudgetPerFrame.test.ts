@@ -1,12 +1,12 @@
 import { afterEach, expect, it, vi } from 'vitest'
-import { useFrameBudget } from './useFrameBudget'
+import { useRowBudgetPerFrame } from './useRowBudgetPerFrame'
 
 afterEach(() => vi.unstubAllGlobals())
 
 it('renders fewer rows after a late frame, none after a very late one, and more again when frames are on time', () => {
   const timeline = { currentTime: 0 }
   vi.stubGlobal('document', { timeline })
-  const pace = useFrameBudget()
+  const pace = useRowBudgetPerFrame()
   const after = (took: number, wanted = 10) => {
     timeline.currentTime += took
     return pace(wanted)

@@ -1,4 +1,4 @@
-import type { ChatKey, ReplyRow } from '../types'
+import type { ChatReference, ReplyRow } from '../types'
 import type { LatestMessage, NewChat } from './createChatRows'
 import type { Database, SqlValue, Statement } from '@/db/database'
 import type { Action } from '@/wire/packets'
@@ -9,7 +9,7 @@ import { insert, select } from '@/db/queries'
 import { useUser } from '@/store/user'
 import { ACTION, createPacketMatcher, isCallPacket } from '@/wire/packets'
 import { isOwnMessage } from '../people/authors'
-import { chatKeyOfMessage, getOpenChat, isSameChat } from './chatKey'
+import { chatReferenceOfMessage, getOpenChat, isSameChat } from './chatKey'
 import { replyBody } from './createChatRows'
 import { COUNTS_AS_UNREAD } from './unread'
 
@@ -29,7 +29,7 @@ interface ChatUpdate extends NewChat {
   names: string[]
 }
 
-const keyOf = (chat: ChatKey) => `${chat.type} ${chat.id}`
+const keyOf = (chat: ChatReference) => `${chat.type} ${chat.id}`
 
 function isNewer(message: LatestMessage, than: { timestamp: number, messageId: number }): boolean {
   return message.timestamp > than.timestamp || (message.timestamp === than.timestamp && message.messageId > than.messageId)
@@ -42,7 +42,7 @@ function groupByChat(messages: LatestMessage[], me: number): Map<string, ChatUpd
   const name = useUser().user?.name
   const updates = new Map<string, ChatUpdate>()
   for (const message of messages) {
-    const chat = chatKeyOfMessage(message, me)
+    const chat = chatReferenceOfMessage(message, me)
     const key = keyOf(chat)
     const entry = updates.get(key) ?? { chat, latest: message, unseenMessages: [], names: name ? [name] : [] }
     updates.set(key, entry)
@@ -77,12 +77,12 @@ function addMentionMarks({ unseenMessages, names }: ChatUpdate, symbols: string)
   return marks.length ? JSON.stringify(marks) : symbols
 }
 
-export const createBadgeStatement = (chats: ChatKey[], me: number): Statement => ({
+export const createBadgeStatement = (chats: ChatReference[], me: number): Statement => ({
   sql: `UPDATE Replys SET badge = (SELECT count(*) FROM Messages WHERE type = ? AND sender = ? AND ${COUNTS_AS_UNREAD}) WHERE type = ? AND sender = ?`,
   rows: chats.map(({ type, id }) => [type, id, me, type, id]),
 })
 
-export async function updateChatBadges(chats: ChatKey[], db: Database): Promise<void> {
+export async function recountUnreadMessages(chats: ChatReference[], db: Database): Promise<void> {
   await db.batch([createBadgeStatement(chats, db.userId)])
 }
 
@@ -105,7 +105,7 @@ function toUpdatedValues(row: ReplyRow, entry: ChatUpdate): SqlValue[] {
  * Updates the latest message, badge and mentions of the chats that new messages belong to, and creates missing chats. A
  * late message doesn't replace a newer one or reactivate a chat that ended after it.
  */
-export async function updateChatSummaries(messages: LatestMessage[], db: Database): Promise<void> {
+export async function upsertChatsFromMessages(messages: LatestMessage[], db: Database): Promise<void> {
   const updates = groupByChat(messages, db.userId)
   await addGroupNicknames([...updates.values()], db)
   const existing = await loadExistingChats(updates, db)
@@ -118,5 +118,5 @@ export async function updateChatSummaries(messages: LatestMessage[], db: Databas
   }])
   // A chat created only by call records gets no unread badge.
   const updatesWithUnread = [...updates.values()].filter(({ chat, unseenMessages }) => unseenMessages.some(message => existing.has(keyOf(chat)) || !isCallPacket(message)))
-  await updateChatBadges(updatesWithUnread.map(({ chat }) => chat), db)
+  await recountUnreadMessages(updatesWithUnread.map(({ chat }) => chat), db)
 }
