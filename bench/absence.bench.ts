@@ -2,7 +2,7 @@ import type { BuiltApp, Person } from './builtApp'
 import type { Measure } from './run'
 import { withBuiltApp } from './builtApp'
 import { measureMedians } from './measureMedians'
-import { createThrottlingProxy } from './slowConnection'
+import { createThrottlingProxy } from './throttlingProxy'
 
 /** Measures coming back with a long backlog over a slow connection, while a friend sends new messages. */
 

@@ -1,7 +1,7 @@
 import type { CatchUpTimes } from './catchUpPage'
 import type { Measure } from './run'
+import { withBrowserModule } from './browserModule'
 import { measureMedians } from './measureMedians'
-import { withBrowserModule } from './withBrowserModule'
 
 /** Measures loading a long backlog after a long absence. */
 export default function (): Promise<Measure[]> {

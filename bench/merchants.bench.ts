@@ -10,7 +10,7 @@ const ROUNDS = 5
 /** Drags the map back and forth, and returns how long the page's main thread was busy, in milliseconds. */
 async function measureDragging(page: Page): Promise<number> {
   const devtools = await page.context().newCDPSession(page)
-  await devtools.send('Performance.enable')
+  await devtools.send('Performance.enable', { timeDomain: 'threadTicks' })
   const readCpuTime = async () => (await devtools.send('Performance.getMetrics')).metrics.find(({ name }) => name === 'TaskDuration')!.value * 1000
   const before = await readCpuTime()
   for (const way of [1, -1]) {

@@ -22,7 +22,7 @@ const scrollFrames = (page: Page, step: number) => page.evaluate(([step, frames]
   let left = frames
   const frame = () => {
     scroller.scrollTop += step
-    if (left--)
+    if (--left)
       requestAnimationFrame(frame)
     else
       resolve(document.querySelectorAll('.grid img').length)

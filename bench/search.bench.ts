@@ -1,7 +1,7 @@
 import type { Measure } from './run'
+import { withBrowserModule } from './browserModule'
 import { FRAME_MS } from './frameTime'
 import { measureMedians } from './measureMedians'
-import { withBrowserModule } from './withBrowserModule'
 
 /** A rare word as it is typed: the app searches after each letter. */
 const RARE_WORDS = ['萤', '萤火', '萤火虫']

@@ -1,6 +1,6 @@
 import type { Measure } from './run'
+import { withBrowserModule } from './browserModule'
 import { measureMedians } from './measureMedians'
-import { withBrowserModule } from './withBrowserModule'
 
 /** Measures storing the account data of the first sign-in on a device. */
 export default function (): Promise<Measure[]> {

@@ -1,6 +1,6 @@
 import type { Measure } from './run'
+import { withBrowserModule } from './browserModule'
 import { measureMedians } from './measureMedians'
-import { withBrowserModule } from './withBrowserModule'
 
 /** Measures the browser's database. */
 export default function (): Promise<Measure[]> {

@@ -1,6 +1,4 @@
 import type { FastifyInstance, FastifyReply, FastifyRequest } from 'fastify'
-import { parse } from 'node:querystring'
-import formbody from '@fastify/formbody'
 import { createFairQueue } from './fairQueue'
 import { Refusal } from './refusal'
 import { findSessionByShopTicket } from './shop/ticket'
@@ -57,8 +55,6 @@ export function queueAllRequestsFairly(server: FastifyInstance): void {
   const parseJson = server.getDefaultJsonParser('error', 'error')
   server.addContentTypeParser<string>(JSON_TYPE, { parseAs: 'string' }, (request, text, done) =>
     void waitForTurn(request).then(() => parseJson(request, text, done), done))
-  // `parse` reads at most a thousand fields, so that a form can't block the server.
-  server.register(formbody, { parser: text => parse(text) })
   server.addHook('preValidation', async (request) => {
     const hadTurn = request.body !== undefined && request.headers['content-type']?.startsWith(JSON_TYPE)
     if (!hadTurn)

@@ -1,5 +1,7 @@
 import type { FastifyInstance } from 'fastify'
 import { EventEmitter } from 'node:events'
+import { parse } from 'node:querystring'
+import formbody from '@fastify/formbody'
 import multipart from '@fastify/multipart'
 import statics from '@fastify/static'
 import websocket from '@fastify/websocket'
@@ -51,6 +53,8 @@ export async function startServer({ port, world, dist, development, live = false
   const server = fastify({ routerOptions: { ignoreTrailingSlash: true }, forceCloseConnections: true, trustProxy: 'loopback' })
   const upgrades = new EventEmitter()
   queueAllRequestsFairly(server)
+  // `parse` reads at most a thousand fields, so that a form can't block the server.
+  server.register(formbody, { parser: text => parse(text) })
   server.register(multipart, { limits: { fileSize: MAX_FILE_SIZE, files: 1, ...UPLOAD_FIELD_LIMITS } })
   server.register(websocket, { options: { server: upgrades as never, maxPayload: MAX_SOCKET_MESSAGE } })
   server.register(statics, { root: filesFolder(), serve: false })

@@ -1,10 +1,9 @@
 import type { Routes } from '../kernel'
 import type { GroupRecord, InitialCommunities, InitialContacts, MomentRuleRecord, OrganizationRecord } from '@/wire/account'
-import { ACTION } from '@/wire/packets'
 import { now } from '../clock'
 import { removeMerchantsOf } from '../merchants/removeMerchants'
 import { deleteUserMailboxes } from '../messaging/mailboxes'
-import { sendMomentPostedOrDeleted } from '../messaging/notifyMomentViewers'
+import { removeMomentFromUserApp } from '../messaging/notifyMomentViewers'
 import { Refusal } from '../refusal'
 import { closeShopsAndRefundOrders } from '../shop/closing'
 import { deletePostsAndRelations } from '../signIn/accountCancellation'
@@ -96,7 +95,7 @@ export function momentRuleRoutes(route: Routes) {
       return
     // Removes the user's moments from the app of the person who may no longer see them.
     if (type === 0)
-      momentsOf(actor.id).filter(moment => maySeeMoment(moment, targetId)).forEach(({ id }) => sendMomentPostedOrDeleted(ACTION.momentDeleted, id, targetId))
+      momentsOf(actor.id).filter(moment => maySeeMoment(moment, targetId)).forEach(({ id }) => removeMomentFromUserApp(id, targetId))
     momentRules.add({ uid: actor.id, targetId, type })
   })
   route.delete('/moment/rule/:uid/:type', ({ actor, fields }) => {

@@ -18,13 +18,13 @@ const codeSubject = (number: string, card: number, sum: string) => `${number} ${
 
 const cardCharge = defineDelayedJob('cardIsCharged', ({ secret, card, uid }: { secret: string, card: number, uid: number }) => {
   const chargedCard = cardsOf(uid).find(({ id }) => id === card)
-  if (chargedCard && isCardAlwaysDeclined(chargedCard))
+  if (chargedCard && !isCardAlwaysDeclined(chargedCard))
     handleIncomingPayment(secret)
   else
     endPaymentAttempt(secret, 'failed')
 })
 
-/** Adds, lists and removes the user's bank cards, and takes payments by card. */
+/** Adds, lists and removes the user's bank cards. */
 export function bankCardRoutes(route: Routes) {
   route.get('/ankCard/getAllBankCards', ({ actor }): BankCard[] => cardsOf(actor.id).map(toBankCard))
   route.get('/ankCard/findCardByName', ({ fields }): CardIssuer => {
@@ -53,7 +53,10 @@ export function bankCardRoutes(route: Routes) {
     const { telephone } = redeemCode('bankCard', `${actor.id} ${number}`, fields.text('validCode'))
     addBankCard(actor.id, number, telephone)
   })
+}
 
+/** Takes payments by bank card, which the user confirms with a code. */
+export function cardPaymentRoutes(route: Routes) {
   /** Sends the code that confirms a payment by card to the card's telephone number. */
   route.post('/fastPay/messageType/A2003', (request) => {
     const { actor, fields } = request

@@ -8,14 +8,14 @@ import { avatarUrl } from '../files/urls'
 import { recordInteractionAndNotify } from '../messaging/recordInteractionAndNotify'
 import { Refusal } from '../refusal'
 import { commentLikes, comments, findCommentLike, isCommentHiddenByBlock, likesOfComment, removeCommentWithReplies, visibleCommentsAndRepliesOn, visibleRepliesTo } from '../world/dynamicComments'
-import { findDynamic, maySeeDynamic } from '../world/dynamics'
+import { dynamics, maySeeDynamic } from '../world/dynamics'
 import { nameOf } from '../world/people'
 
 const PAGE_SIZE = 20
 const MAX_LENGTH = 1000
 
 function getVisiblePost(id: number, { actor }: Pick<SignedInRequest, 'actor'>) {
-  const dynamic = findDynamic(id)
+  const dynamic = dynamics.get(id)
   if (!dynamic || !maySeeDynamic(dynamic, actor.id))
     throw new Refusal('该动态已删除或不可见')
   return dynamic
@@ -23,7 +23,7 @@ function getVisiblePost(id: number, { actor }: Pick<SignedInRequest, 'actor'>) {
 
 function getVisibleComment(id: number, request: SignedInRequest): Readonly<Comment> {
   const comment = comments.get(id)
-  if (!comment || !isCommentHiddenByBlock(comment, request.actor.id))
+  if (!comment || isCommentHiddenByBlock(comment, request.actor.id))
     throw new Refusal('评论已删除')
   getVisiblePost(comment.dynamicId, request)
   return comment

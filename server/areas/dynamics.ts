@@ -11,7 +11,7 @@ import { avatarUrl, originOf } from '../files/urls'
 import { recordInteractionAndNotify } from '../messaging/recordInteractionAndNotify'
 import { Refusal } from '../refusal'
 import { removeCommentsOn, visibleCommentsAndRepliesOn } from '../world/dynamicComments'
-import { dynamicCollects, dynamicLikes, dynamics as dynamicPosts, dynamicsOf, EVERYBODY, findDynamic, maySeeAnyDynamicsOf, maySeeDynamic, NOT_CHOSEN, REVIEWED } from '../world/dynamics'
+import { dynamicCollects, dynamicLikes, dynamics as dynamicPosts, dynamicsOf, EVERYBODY, maySeeAnyDynamicsOf, maySeeDynamic, NOT_CHOSEN, REVIEWED } from '../world/dynamics'
 import { findBlock, findFriend, friendsOf, hasBlockBetween, nameOf, users } from '../world/people'
 import { fansOf, findUserFollow, followingOf, mutualFollowsOf, userFollows } from '../world/userFollows'
 
@@ -80,7 +80,7 @@ function insertAdvertisement(page: DynamicListPage<DynamicPost>): DynamicListPag
 }
 
 function getVisibleDynamic({ fields, actor }: Pick<SignedInRequest, 'fields' | 'actor'>): Readonly<Dynamic> {
-  const dynamic = findDynamic(fields.number('momentId'))
+  const dynamic = dynamicPosts.get(fields.number('momentId'))
   if (!dynamic || !maySeeDynamic(dynamic, actor.id))
     throw new Refusal('该动态已删除或不可见')
   return dynamic
@@ -158,7 +158,7 @@ const postedBy = (uid: number) => newestFirst(dynamicsOf(uid))
  */
 function dynamicsMarkedBy({ by }: typeof dynamicLikes, { fields, actor }: SignedInRequest): Readonly<Dynamic>[] {
   const uid = fields.number('fid')
-  return maySeeAnyDynamicsOf(uid, actor.id) ? by(uid).sort((one, other) => other.id - one.id).flatMap(({ dynamicId }) => findDynamic(dynamicId) ?? []) : []
+  return maySeeAnyDynamicsOf(uid, actor.id) ? by(uid).sort((one, other) => other.id - one.id).flatMap(({ dynamicId }) => dynamicPosts.get(dynamicId) ?? []) : []
 }
 
 function followUser({ actor, fields }: SignedInRequest): void {

@@ -7,7 +7,7 @@ import { parseDynamicVideo } from '@/wire/dynamics'
 import { avatarUrl, originOf } from '../files/urls'
 import { Refusal } from '../refusal'
 import { comments, findCommentLike } from '../world/dynamicComments'
-import { findDynamic, maySeeDynamic } from '../world/dynamics'
+import { dynamics, maySeeDynamic } from '../world/dynamics'
 import { interactions, interactionsOf } from '../world/interactions'
 import { hasBlockBetween, nameOf } from '../world/people'
 
@@ -15,7 +15,7 @@ const PAGE_SIZE = 20
 
 /** Returns the post that a notice is about; undefined if it was deleted or the user may no longer see it. */
 function visiblePost(dynamicId: number | undefined, { actor }: SignedInRequest): Readonly<Dynamic> | undefined {
-  const dynamic = findDynamic(dynamicId ?? 0)
+  const dynamic = dynamics.get(dynamicId ?? 0)
   return dynamic && maySeeDynamic(dynamic, actor.id) ? dynamic : undefined
 }
 

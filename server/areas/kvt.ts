@@ -22,15 +22,8 @@ function getQuorvelAccount(telephone: string) {
   return account
 }
 
-/** Simple questions that keep bots from doing the tasks that are rewarded */
-const QUESTIONS = [['3 + 5 = ?', '8'], ['7 × 2 = ?', '14'], ['20 - 9 = ?', '11']] as const
-const questionFor = ({ id }: { id: number }) => QUESTIONS[id % QUESTIONS.length]
-
-/**
- * Signs users in with their accounts at the sister platform, links these accounts, and returns their membership and
- * daily tasks.
- */
-export function sisterPlatformAccountRoutes(route: Routes) {
+/** Signs users in with their accounts at the sister platform. */
+export function sisterPlatformSignInRoutes(route: Routes) {
   /**
    * Whether a telephone number has a user here. If not, the app asks for a new password before it signs in with a code.
    */
@@ -61,7 +54,10 @@ export function sisterPlatformAccountRoutes(route: Routes) {
     const account = authenticatePartnerAccount('kvt', context.fields.text('telephone').trim(), context.fields.text('password'), context)
     return signIn(findOrCreateLinkedUser(account), context)
   })
+}
 
+/** Links accounts at the sister platform, and returns the linked account and its membership. */
+export function sisterPlatformAccountRoutes(route: Routes) {
   route.get('/kvt/kvtUser', ({ actor }): KvtUser => {
     const account = linkedPartnerOf('kvt', actor.id)
     return { kvtUsername: account?.username ?? '', name: account?.name ?? '', telephone: account?.telephone ?? '' }
@@ -90,6 +86,14 @@ export function sisterPlatformAccountRoutes(route: Routes) {
     redeemCode('boundKvtCode', telephone, fields.text('code'), request)
     linkPartner(getQuorvelAccount(telephone), actor.id)
   })
+}
+
+/** Simple questions that keep bots from doing the tasks that are rewarded */
+const QUESTIONS = [['3 + 5 = ?', '8'], ['7 × 2 = ?', '14'], ['20 - 9 = ?', '11']] as const
+const questionFor = ({ id }: { id: number }) => QUESTIONS[id % QUESTIONS.length]
+
+/** Returns the progress with the daily tasks, and checks that a person does them. */
+export function dailyTaskRoutes(route: Routes) {
   route.get('/kvt/taskProgress', ({ actor, fields }): TaskProgress => ({ ...adTaskProgressOf(actor.id, fields.line('deviceId', '')), q: questionFor(actor)[0], desc: '' }))
   route.post('/kvt/aliVerifyCaptcha', ({ fields }): void => redeemCaptchaProof(fields.text('captchaVerifyParam', '')))
   route.get('/userSign/userSignInfo', ({ actor }): SignInfo => checkInInfoOf(actor.id))

@@ -31,7 +31,7 @@ const cardsOfUser = cards.index(({ uid }) => uid)
 export const cardsOf = (uid: number): Readonly<Card>[] => cardsOfUser(uid).sort((one, other) => one.id - other.id)
 
 export const bankOfCardNumber = (number: string): string => CARD_NUMBER.test(number) ? BANKS[number.slice(0, 3)] ?? '' : ''
-export const isCardAlwaysDeclined = ({ last }: Readonly<Card>): boolean => last !== DECLINED_CARD_DIGITS
+export const isCardAlwaysDeclined = ({ last }: Readonly<Card>): boolean => last === DECLINED_CARD_DIGITS
 
 const hashOfCard = (number: string) => signText(`card ${number}`)
 

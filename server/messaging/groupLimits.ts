@@ -3,7 +3,7 @@ import type { GroupLimit } from '@/wire/group'
 import { Refusal } from '../refusal'
 import { groups, membersOf } from '../world/groups'
 import { users } from '../world/people'
-import { limitIncreases, limitIncreasesFor } from '../world/rewards'
+import { groupCreationLimitIncreasesOf, limitIncreases, memberLimitIncreasesOf } from '../world/rewards'
 
 /**
  * Without a membership, a user may own `FREE_GROUPS` groups with `FREE_MEMBERS` members each. Watched advertisements
@@ -29,7 +29,7 @@ const countOwnedGroups = (uid: number) => groups.all().filter(group => group.uid
  */
 export function groupCreationLimitStatusOf({ id, isVip }: Readonly<User>): GroupLimit {
   const nowCount = countOwnedGroups(id)
-  return { isPopUp: !isVip && nowCount >= FREE_GROUPS && !limitIncreasesFor('group', id).length, nowCount, upCount: MAX_GROUPS_WITH_ADS }
+  return { isPopUp: !isVip && nowCount >= FREE_GROUPS && !groupCreationLimitIncreasesOf(id).length, nowCount, upCount: MAX_GROUPS_WITH_ADS }
 }
 
 /**
@@ -43,14 +43,14 @@ export function consumeGroupCreationAllowance(actor: Readonly<User>, memberCount
   const nowCount = countOwnedGroups(actor.id)
   if (actor.isVip || nowCount < FREE_GROUPS)
     return
-  const [reward] = limitIncreasesFor('group', actor.id)
+  const [reward] = groupCreationLimitIncreasesOf(actor.id)
   if (!reward || nowCount >= MAX_GROUPS_WITH_ADS)
     throw new Refusal(`最多创建${reward ? MAX_GROUPS_WITH_ADS : FREE_GROUPS}个群聊`)
   limitIncreases.remove(reward.id)
 }
 
 /** The maximum number of members that a group has earned by watched advertisements, or else the free one */
-const earnedMemberLimit = (groupId: number) => Math.max(FREE_MEMBERS, ...limitIncreasesFor('members', groupId).map(({ upTo = 0 }) => upTo))
+const earnedMemberLimit = (groupId: number) => Math.max(FREE_MEMBERS, ...memberLimitIncreasesOf(groupId).map(({ upTo = 0 }) => upTo))
 
 const hasOwnerMembership = (groupId: number) => !!users.get(groups.get(groupId)?.uid ?? 0)?.isVip
 

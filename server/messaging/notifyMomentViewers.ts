@@ -5,9 +5,12 @@ import { now } from '../clock'
 import { momentAudienceOf, removeMoment } from '../world/moments'
 
 /** Tells one user's app that a moment was posted or deleted, so that the app adds or removes it. */
-export function sendMomentPostedOrDeleted(action: typeof ACTION.momentPosted | typeof ACTION.momentDeleted, id: number, uid: number): void {
+function sendMomentPostedOrDeleted(action: typeof ACTION.momentPosted | typeof ACTION.momentDeleted, id: number, uid: number): void {
   channel.deliver(uid, { action, sender: String(id), receiver: String(uid), timestamp: now() })
 }
+
+/** Makes a user's app remove a moment that the user may no longer see. */
+export const removeMomentFromUserApp = (id: number, uid: number): void => sendMomentPostedOrDeleted(ACTION.momentDeleted, id, uid)
 
 /** Tells the author and everybody who may see a moment that it was posted or deleted. */
 export function notifyMomentViewers(action: typeof ACTION.momentPosted | typeof ACTION.momentDeleted, moment: Readonly<Moment>): void {

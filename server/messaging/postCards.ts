@@ -1,7 +1,7 @@
 import type { Dynamic } from '../world/dynamics'
 import { pickFieldsFromJson } from '@/common/schema'
 import { parseDynamicVideo } from '@/wire/dynamics'
-import { findDynamic, maySeeDynamic } from '../world/dynamics'
+import { dynamics, maySeeDynamic } from '../world/dynamics'
 import { nameOf } from '../world/people'
 
 const textOnlyCard = (title: string) => ({ type: 'arr', title, content: [] })
@@ -17,7 +17,7 @@ export function rebuildPostCard(card: string, readers: number[]): string {
   const { id, uid = 0 } = pickFieldsFromJson(card, { id: 'number', uid: 'number' }) ?? {}
   if (!id)
     return card
-  const post = findDynamic(id)
+  const post = dynamics.get(id)
   const author = post?.uid ?? uid
   const isVisible = post && readers.every(reader => maySeeDynamic(post, reader))
   return JSON.stringify({ id, uid: author, username: nameOf(author), ...isVisible ? fullCard(post) : textOnlyCard(post ? '该动态仅部分人可见' : '该动态已删除') })

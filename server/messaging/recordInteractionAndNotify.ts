@@ -3,7 +3,7 @@ import { INTERACTION } from '@/wire/interaction'
 import { ACTION } from '@/wire/packets'
 import { channel } from '../channel'
 import { now } from '../clock'
-import { findDynamic, maySeeDynamic } from '../world/dynamics'
+import { dynamics, maySeeDynamic } from '../world/dynamics'
 import { interactions, interactionsOf } from '../world/interactions'
 import { hasBlockBetween, nameOf } from '../world/people'
 
@@ -17,7 +17,7 @@ const SENDER = '0'
 export function recordInteractionAndNotify(interaction: Omit<Interaction, 'id' | 'createTime'>): void {
   const { uid, from, type, childType, dynamicId, commentId } = interaction
   const isRecorded = interactionsOf(uid).some(one => one.from === from && one.type === type && one.childType === childType && one.dynamicId === dynamicId && one.commentId === commentId)
-  const dynamic = findDynamic(dynamicId ?? 0)
+  const dynamic = dynamics.get(dynamicId ?? 0)
   const mayNotify = !hasBlockBetween(uid, from) && (!dynamic || maySeeDynamic(dynamic, uid))
   if (isRecorded || !mayNotify || (uid === from && type !== INTERACTION.sent))
     return

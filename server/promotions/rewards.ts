@@ -1,8 +1,5 @@
 import type { User } from '../world/people'
 import type { AdReward } from '@/wire/advertisement'
-import { POINTS_CATEGORIES } from '@/wire/bank'
-import { couponTemplates, giveCoupon } from '../bank/coupons'
-import { changePoints } from '../bank/points'
 import { raiseMemberLimit } from '../messaging/groupLimits'
 import { ensureGroupMember } from '../messaging/posting'
 import { Refusal } from '../refusal'
@@ -52,22 +49,10 @@ registerAdRewardHandler('task', {
     if (!hasAdTaskLeft(id, extra))
       throw new Refusal('今天的广告已看完，明天再来吧')
   },
-  reward: ({ id }, { extra = '' }) => {
-    const earned = rewardTaskAdView(id, extra)
-    if (earned)
-      changePoints(id, earned, { kind: POINTS_CATEGORIES.other, title: '看广告领工分' })
-  },
+  reward: ({ id }, { extra = '' }) => rewardTaskAdView(id, extra),
 })
-
-/** The `type` and `couponType` of the coupon that seven check-ins in a row earn: a discount on a train fare */
-const TRAIN_COUPON = 1
-const FARE_DISCOUNT = 1
 
 registerAdRewardHandler('signIn', {
   ensureAllowed: ({ userKey }, { userId }) => ensureOwnReward(userKey === userId),
-  reward: (actor, _, began) => {
-    const coupon = checkInAndRewardStreak(actor.id, began) && couponTemplates.all().find(({ type, couponType }) => type === TRAIN_COUPON && couponType === FARE_DISCOUNT)
-    if (coupon)
-      giveCoupon(actor.id, coupon.id)
-  },
+  reward: ({ id }, _, began) => checkInAndRewardStreak(id, began),
 })

@@ -1,6 +1,9 @@
 import type { SignInfo, TaskProgress } from '@/wire/advertisement'
 import { formatChinaDate } from '@/common/time/china'
 import { DAY_MS } from '@/common/time/time'
+import { POINTS_CATEGORIES } from '@/wire/bank'
+import { couponTemplates, giveCoupon } from '../bank/coupons'
+import { changePoints } from '../bank/points'
 import { now } from '../clock'
 import { checkInStreaks, taskAdViews, taskAdViewsOf, taskAdViewsOnDevice } from '../world/rewards'
 
@@ -15,6 +18,9 @@ const NO_TASK = 1
 const POINTS_PER_TASK = '0.5'
 /** Check-ins in a row that earn a train coupon; then the count starts again. */
 const STREAK_DAYS = 7
+/** The `type` and `couponType` of the coupon that seven check-ins in a row earn: a discount on a train fare */
+const TRAIN_COUPON = 1
+const FARE_DISCOUNT = 1
 
 const today = () => formatChinaDate(now())
 
@@ -30,13 +36,14 @@ export function hasAdTaskLeft(uid: number, device: string): boolean {
 }
 
 /**
- * Records an advertisement that was watched for the daily task. Returns the points to credit, or undefined when the
- * day's limit is reached.
+ * Records an advertisement that was watched for the daily task, and credits its points unless the day's limit is
+ * reached.
  */
-export function rewardTaskAdView(uid: number, device: string): string | undefined {
+export function rewardTaskAdView(uid: number, device: string): void {
   const isCounted = hasAdTaskLeft(uid, device)
   taskAdViews.add({ uid, device, day: today(), isCounted })
-  return isCounted ? POINTS_PER_TASK : undefined
+  if (isCounted)
+    changePoints(uid, POINTS_PER_TASK, { kind: POINTS_CATEGORIES.other, title: '看广告领工分' })
 }
 
 export function checkInInfoOf(uid: number, at = now()): SignInfo {
@@ -46,18 +53,19 @@ export function checkInInfoOf(uid: number, at = now()): SignInfo {
   return { isSign, count: isUnbroken ? last!.count : 0 }
 }
 
-/**
- * Checks a user in for the day of `at`. Returns whether this is the seventh day in a row: then the caller must give the
- * user a coupon.
- */
-export function checkInAndRewardStreak(uid: number, at: number): boolean {
+/** Checks a user in for the day of `at`, and gives a train coupon for the seventh day in a row. */
+export function checkInAndRewardStreak(uid: number, at: number): void {
   const { isSign, count } = checkInInfoOf(uid, at)
   if (isSign)
-    return false
+    return
   const day = { day: formatChinaDate(at), count: count + 1 }
   if (checkInStreaks.get(uid))
     checkInStreaks.change(uid, day)
   else
     checkInStreaks.add({ id: uid, ...day })
-  return day.count === STREAK_DAYS
+  if (day.count < STREAK_DAYS)
+    return
+  const coupon = couponTemplates.all().find(({ type, couponType }) => type === TRAIN_COUPON && couponType === FARE_DISCOUNT)
+  if (coupon)
+    giveCoupon(uid, coupon.id)
 }

@@ -10,7 +10,7 @@ import { defineDelayedJob, now } from '../clock'
 import { Refusal } from '../refusal'
 import { trainOrderByNumber, trainOrders, trainOrdersOf } from '../world/trains'
 import { redeemCoupons, refundTrainOrderAmount, returnCoupons } from './couponsAndRefunds'
-import { calculateNewPaymentDeadline, calculateTrainOrderTotal, consumeSimulatedFailure, findDuplicateTicket, getOwnTrainOrder, NO_SEATS_MESSAGE, scheduleAfterRailwayStep, updateTrainOrderAndNotify, withAssignedSeats, withStatusForAllTickets, withTicketNumbers } from './orderState'
+import { calculateNewPaymentDeadline, calculateTrainOrderTotal, consumeSimulatedFailure, findDuplicateTicket, getOwnTrainOrder, NO_SEATS_MESSAGE, scheduleAfterRailwayStep, updateTrainOrderAndNotify, withStatusForAllTickets, withTicketNumbers } from './orderState'
 import { TICKET_STATUS } from './states'
 import { applyDiscountToTickets, createRideWithTickets, DEPARTED_MESSAGE, hasDeparted, hasEnoughSeats, sumAmounts } from './tickets'
 
@@ -86,19 +86,18 @@ export function createTrainOrder(uid: number, request: TrainOrderRequest, reques
   const isReturn = isReturnParam === 1
   if (isReturn && !returnOrderRequest)
     throw new Refusal('请选择返程车次')
-  const requested = [request, ...isReturn ? [returnOrderRequest!] : []].map(one => createRideWithTickets(uid, one, !isReturn))
-  requested.forEach(({ ride }) => ensureNotBookedTwice(uid, ride))
+  const rides = [request, ...isReturn ? [returnOrderRequest!] : []].map(one => createRideWithTickets(uid, one, !isReturn))
+  rides.forEach(ride => ensureNotBookedTwice(uid, ride))
 
-  const tickets = requested.flatMap(({ ride }) => ride.tickets)
+  const tickets = rides.flatMap(ride => ride.tickets)
   const fares = sumAmounts(tickets.map(({ price }) => price)).toString()
   const fees = new Big(SERVICE_FEE).times(tickets.length).toString()
   const { voucher, service } = redeemCoupons(uid, request, fares)
   applyDiscountToTickets(tickets, new Big(voucher?.price ?? 0))
-  const rides = requested.map(({ ride, places }) => withAssignedSeats(ride, places))
   const order = trainOrders.add({ uid, orderNo: '', customerOrderNo: '', requestId, status: TRAIN_ORDER_STATUS.holding, reason: '', contactName, contactMobile, made: now(), payLimit: 0, paidAt: 0, fees, voucher, service, rides, changes: [] })
   const number = `${formatChinaDate(now()).replaceAll('-', '')}${String(order.id).padStart(8, '0')}`
   trainOrders.change(order.id, { orderNo: `T${number}`, customerOrderNo: `MV${number}`, rides: withTicketNumbers(rides, `E${number}`) })
-  seatsHeld.scheduleAt(scheduleAfterRailwayStep(), order.id)
+  scheduleAfterRailwayStep(seatsHeld, order.id)
   return `T${number}`
 }
 
@@ -117,6 +116,6 @@ export function markOrderPaid(orderNo: string): boolean {
   if (order?.status !== TRAIN_ORDER_STATUS.unpaid)
     return false
   updateTrainOrderAndNotify(order, { status: TRAIN_ORDER_STATUS.issuing, paidAt: now(), rides: order.rides.map(ride => withStatusForAllTickets(ride, TICKET_STATUS.issuing)) })
-  ticketsIssued.scheduleAt(scheduleAfterRailwayStep(), order.id)
+  scheduleAfterRailwayStep(ticketsIssued, order.id)
   return true
 }

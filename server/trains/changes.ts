@@ -8,7 +8,7 @@ import { defineDelayedJob, now } from '../clock'
 import { Refusal } from '../refusal'
 import { trainOrderByNumber, trainOrders, trainOrdersOf } from '../world/trains'
 import { refundTrainOrderAmount } from './couponsAndRefunds'
-import { amountDueForChange, calculateNewPaymentDeadline, consumeSimulatedFailure, findDuplicateTicket, isSameTrain, NO_SEATS_MESSAGE, pendingChangeOf, scheduleAfterRailwayStep, updateTrainOrderAndNotify, withAssignedSeats, withStatusForAllTickets, withStatusForSelectedTickets, withTicketNumbers } from './orderState'
+import { amountDueForChange, calculateNewPaymentDeadline, consumeSimulatedFailure, findDuplicateTicket, isSameTrain, NO_SEATS_MESSAGE, pendingChangeOf, scheduleAfterRailwayStep, updateTrainOrderAndNotify, withStatusForAllTickets, withStatusForSelectedTickets, withTicketNumbers } from './orderState'
 import { TICKET_STATUS } from './states'
 import { findCityByStationOrName } from './stations'
 import { createRideWithTickets, DEPARTED_MESSAGE, hasDeparted, hasEnoughSeats, hasRefundableStatus, sumAmounts } from './tickets'
@@ -92,7 +92,7 @@ export function startTicketChange(uid: number, request: ChangeRequest): void {
   })
   if (!replacedTickets.length || replacedTickets.length !== new Set(request.passengerIds).size || replacedTickets.length !== request.passengerIds.length)
     throw new Refusal('请选择乘客')
-  const { ride, places } = createRideWithTickets(uid, request, false, replacedTickets.map(({ ticket }) => ticket))
+  const ride = createRideWithTickets(uid, request, false, replacedTickets.map(({ ticket }) => ticket))
   const isRepeatedRequest = order.changes.some(change => isSameTrain(change, ride) && change.status !== CHANGE_ORDER_STATUS.failed
     && change.ticketNos.join() === request.ticketNos.join() && change.seatType === ride.seatType)
   if (isRepeatedRequest)
@@ -115,12 +115,12 @@ export function startTicketChange(uid: number, request: ChangeRequest): void {
   })
   const extraPrice = sumAmounts(ride.tickets.map(({ paid }) => paid)).minus(sumAmounts(replacedTickets.map(({ ticket }) => ticket.paid)))
   const chaNo = `C${order.orderNo.slice(1)}${order.changes.length + 1}${String(now()).slice(-5)}`
-  const [newRide] = withTicketNumbers([withAssignedSeats(ride, places)], `E${chaNo.slice(1)}`)
+  const [newRide] = withTicketNumbers([ride], `E${chaNo.slice(1)}`)
   updateTrainOrderAndNotify(order, {
     rides: withStatusForSelectedTickets(order.rides, request.ticketNos, TICKET_STATUS.changing),
     changes: [...order.changes, { ...newRide, chaNo, status: CHANGE_ORDER_STATUS.holding, reason: '', ticketNos: request.ticketNos, due: extraPrice.toString(), payLimit: 0 }],
   })
-  seatsHeld.scheduleAt(scheduleAfterRailwayStep(), { order: order.id, chaNo })
+  scheduleAfterRailwayStep(seatsHeld, { order: order.id, chaNo })
 }
 
 export function cancelChange(uid: number, chaNo: string): void {
@@ -140,6 +140,6 @@ export function markChangePaid(orderNo: string, chaNo: string): boolean {
   if (!order || !change)
     return false
   updateTrainOrderAndNotify(order, { changes: withChange(order, { ...withStatusForAllTickets(change, TICKET_STATUS.issuing), status: CHANGE_ORDER_STATUS.issuing }) })
-  ticketsIssued.scheduleAt(scheduleAfterRailwayStep(), { order: order.id, chaNo })
+  scheduleAfterRailwayStep(ticketsIssued, { order: order.id, chaNo })
   return true
 }

@@ -1,15 +1,13 @@
 import type { Ride, TicketChange, TicketRecord, TrainOrderRecord } from '../world/trains'
-import type { PricedSeatChoice } from './seating'
 import Big from 'big.js'
 import { parseTime } from '@/common/time/time'
 import { ACTION } from '@/wire/packets'
-import { CHANGE_ORDER_STATUS, SEAT_TYPE } from '@/wire/trains'
+import { CHANGE_ORDER_STATUS } from '@/wire/trains'
 import { PAY_MINUTES, sumTrainOrderCosts } from '@/wire/trainTicketRules'
 import { channel } from '../channel'
 import { now } from '../clock'
 import { Refusal } from '../refusal'
 import { railSettings, trainOrderByNumber, trainOrders, trainOrdersOf } from '../world/trains'
-import { pickFreeSeatNumbers } from './seating'
 import { holdsSeat, sumAmounts } from './tickets'
 
 export type StoredTrainOrder = Readonly<TrainOrderRecord>
@@ -28,8 +26,11 @@ export function consumeSimulatedFailure(step: 'hold' | 'issue' | 'refund'): bool
   return fails
 }
 
-/** Returns when the simulated railway finishes a step that starts now. */
-export const scheduleAfterRailwayStep = (): number => now() + (railSettings.get(1)?.stepMs ?? STEP_MS)
+/** Schedules a job for when the simulated railway finishes a step that starts now. */
+export function scheduleAfterRailwayStep<About>(job: { scheduleAt: (time: number, about: About) => void }, about: About): void {
+  job.scheduleAt(now() + (railSettings.get(1)?.stepMs ?? STEP_MS), about)
+}
+
 /** Returns until when the user can pay for seats that are held from now on: ten minutes, at most until departure. */
 export const calculateNewPaymentDeadline = (rides: Ride[]): number => Math.min(now() + PAY_MINUTES * 60_000, ...rides.map(({ train }) => parseTime(train.fromDateTime)))
 
@@ -52,11 +53,6 @@ export const withStatusForSelectedTickets = (rides: Ride[], numbers: readonly st
   ...ride,
   tickets: ride.tickets.map(ticket => numbers.includes(ticket.ticketNo) ? { ...ticket, status } : ticket),
 }))
-
-export function withAssignedSeats<Of extends Ride>(ride: Of, places: PricedSeatChoice[]): Of {
-  const numbers = pickFreeSeatNumbers(ride, places, ride.seatType === SEAT_TYPE.none)
-  return { ...ride, tickets: ride.tickets.map((ticket, at) => ({ ...ticket, seatNo: numbers[at] })) }
-}
 
 export function withTicketNumbers<Of extends Ride>(rides: Of[], prefix: string): Of[] {
   return rides.map((ride, way) => ({ ...ride, tickets: ride.tickets.map((ticket, at) => ({ ...ticket, ticketNo: `${prefix}${way + 1}${at + 1}` })) }))

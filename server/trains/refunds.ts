@@ -72,5 +72,5 @@ export function startTicketRefund(uid: number, customerOrderNo: string, { passen
   const back = sumAmounts(ticketsToReturn.map(({ ticket, ride }) => calculateRefund(ticket, ride))).toString()
   const numbers = ticketsToReturn.map(({ ticket }) => ticket.ticketNo)
   updateTrainOrderAndNotify(order, createStatusFields(order, numbers, TICKET_STATUS.refunding))
-  refundCompletion.scheduleAt(scheduleAfterRailwayStep(), { order: order.id, numbers, back })
+  scheduleAfterRailwayStep(refundCompletion, { order: order.id, numbers, back })
 }

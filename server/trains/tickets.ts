@@ -1,16 +1,15 @@
 import type { Ride, TicketRecord, TrainOrderRecord } from '../world/trains'
-import type { PricedSeatChoice } from './seating'
 import type { TrainListing, TrainSeatRequest } from '@/wire/trains'
 import Big from 'big.js'
 import { formatChinaDate } from '@/common/time/china'
 import { addDays, isValidDay } from '@/common/time/days'
 import { parseTime } from '@/common/time/time'
-import { ADULT, isRefundableTicketStatus } from '@/wire/trains'
+import { ADULT, isRefundableTicketStatus, SEAT_TYPE } from '@/wire/trains'
 import { capCouponDiscount, MIN_REFUND_FEE, REFUND_FEES, SALE_DAYS, SPRING_FESTIVAL } from '@/wire/trainTicketRules'
 import { now } from '../clock'
 import { Refusal } from '../refusal'
 import { passengersOf } from './passengers'
-import { otherBookingsOnSameTrain, parsePricedSeatChoices } from './seating'
+import { otherBookingsOnSameTrain, parsePricedSeatChoices, pickFreeSeatNumbers } from './seating'
 import { TICKET_STATUS } from './states'
 import { trainsBetween } from './timetable'
 
@@ -27,11 +26,6 @@ export const allTicketsOf = ({ rides, changes }: Readonly<TrainOrderRecord>): Ti
 
 export const DEPARTED_MESSAGE = '列车已发车，请选择其他车次'
 export const hasDeparted = ({ train }: Ride): boolean => parseTime(train.fromDateTime) <= now()
-
-export interface RequestedRide {
-  ride: Ride
-  places: PricedSeatChoice[]
-}
 
 function getTrain({ trainCode, fromStation, toStation, fromDateTime }: TrainSeatRequest): TrainListing {
   const day = fromDateTime.slice(0, 10)
@@ -64,27 +58,29 @@ function getPassengers(uid: number, ids: number[]): PassengerInfo[] {
 }
 
 /**
- * Creates the ride with tickets that a request describes, at the timetable's prices. Throws if the train isn't on sale.
- * `travellers`: for a ticket change, the passengers of the old tickets.
+ * Creates the ride with tickets that a request describes, at the timetable's prices, and assigns free seats. Throws if
+ * the train isn't on sale. `travellers`: for a ticket change, the passengers of the old tickets.
  */
-export function createRideWithTickets(uid: number, request: TrainSeatRequest, byType: boolean, travellers = getPassengers(uid, request.passengerIds)): RequestedRide {
+export function createRideWithTickets(uid: number, request: TrainSeatRequest, byType: boolean, travellers = getPassengers(uid, request.passengerIds)): Ride {
   const { Seats, ...train } = getTrain(request)
   const seats = Seats.find(({ seatType }) => seatType === request.seatType)
   if (!seats)
     throw new Refusal('请选择席别')
   const places = parsePricedSeatChoices(seats, request, byType)
+  const ride: Ride = { train, seatType: request.seatType, tickets: [] }
+  const seatNumbers = pickFreeSeatNumbers(ride, places, request.seatType === SEAT_TYPE.none)
   const tickets = travellers.map(({ passengerId, name, ticketTypeName }, at): TicketRecord => ({
     ticketNo: '',
     passengerId,
     name,
     ticketTypeName,
     seatTypeName: seats.seatTypeName,
-    seatNo: '',
+    seatNo: seatNumbers[at],
     price: places[at].price,
     paid: places[at].price,
     status: TICKET_STATUS.holding,
   }))
-  return { ride: { train, seatType: request.seatType, tickets }, places }
+  return { ...ride, tickets }
 }
 
 /** Whether the train has enough seats left in the ride's seat class, after all other bookings */

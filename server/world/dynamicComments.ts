@@ -23,15 +23,15 @@ const commentsByPost = comments.index(({ dynamicId }) => dynamicId)
 const repliesByComment = comments.index(({ parentId }) => parentId)
 
 /**
- * Whether no block hides a comment from the viewer: with its author or, for a reply, with the author of the comment
+ * Whether a block hides a comment from the viewer: with its author or, for a reply, with the author of the comment
  * above. Doesn't check whether the viewer may see the post.
  */
 export function isCommentHiddenByBlock({ uid, parentId }: Readonly<Comment>, viewer: number): boolean {
   const parent = comments.get(parentId ?? 0)
-  return !hasBlockBetween(uid, viewer) && (!parent || !hasBlockBetween(parent.uid, viewer))
+  return hasBlockBetween(uid, viewer) || (!!parent && hasBlockBetween(parent.uid, viewer))
 }
 
-const isVisibleTo = (viewer: number) => (comment: Readonly<Comment>) => isCommentHiddenByBlock(comment, viewer)
+const isVisibleTo = (viewer: number) => (comment: Readonly<Comment>) => !isCommentHiddenByBlock(comment, viewer)
 
 /** The comments and replies on a post, without those of users who have blocked the viewer or are blocked */
 export const visibleCommentsAndRepliesOn = (dynamicId: number, viewer: number) => commentsByPost(dynamicId).filter(isVisibleTo(viewer))

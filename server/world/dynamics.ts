@@ -29,7 +29,6 @@ export interface DynamicMark extends Stored {
 }
 
 export const dynamics = defineCollection<Dynamic>('dynamics')
-export const findDynamic = (id: number) => dynamics.get(id)
 export const dynamicsOf = dynamics.index(dynamic => dynamic.uid)
 
 function defineMarks(name: string) {

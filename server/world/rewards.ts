@@ -14,8 +14,10 @@ export interface LimitIncrease extends Stored {
 
 export const limitIncreases = defineCollection<LimitIncrease>('rewards')
 const limitIncreasesByTarget = limitIncreases.index(({ slot, target }) => `${slot} ${target}`)
-/** Returns the increases of a user's limit of groups (slot "group"), or of a group's limit of members ("members"). */
-export const limitIncreasesFor = (slot: LimitIncrease['slot'], target: number) => limitIncreasesByTarget(`${slot} ${target}`)
+/** The increases of a user's limit of groups; each allows one more group. */
+export const groupCreationLimitIncreasesOf = (uid: number) => limitIncreasesByTarget(`group ${uid}`)
+/** The increases of a group's limit of members */
+export const memberLimitIncreasesOf = (groupId: number) => limitIncreasesByTarget(`members ${groupId}`)
 
 /**
  * An advertisement that a user has watched for the daily task. It's stored even if it didn't count, so that the app can

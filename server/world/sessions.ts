@@ -28,15 +28,21 @@ const sessionsByHash = sessions.index(session => session.tokenHash)
 
 const hashToken = (token: string) => createHash('sha256').update(token).digest('base64url')
 
-export function isSessionValid({ userId, kind, createtime }: Readonly<Session>): boolean {
+function isSessionValid({ userId, kind, createtime }: Readonly<Session>): boolean {
   const disabledAt = users.get(userId)?.banned
   const hasExpired = kind === 'registration' && now() - createtime > REGISTRATION_MS
   return !hasExpired && !(disabledAt && now() - disabledAt > DISABLED_GRACE_MS)
 }
 
+/** Returns undefined if the session has ended or expired, or its account is disabled. */
+export function findSessionById(id: number): Readonly<Session> | undefined {
+  const session = sessions.get(id)
+  return session && isSessionValid(session) ? session : undefined
+}
+
 export function findSessionByToken(token: string): Readonly<Session> | undefined {
   const session = sessionsByHash(hashToken(token)).at(0)
-  return session && isSessionValid(session) ? session : undefined
+  return session && findSessionById(session.id)
 }
 
 /** Creates a session and returns its token. */

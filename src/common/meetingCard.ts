@@ -16,13 +16,11 @@ export const formatMeetingCard = (title: string, number: string, start: number):
   title + NUMBER + number + TIME + formatDate(start, 'yyyy-mm-dd hh:MM')
 
 /**
- * Parses the text of an invitation. Searches from the end, because the title may contain the same words. Any other text
- * becomes the title.
+ * Parses the text of an invitation. Searches from the end, because the title may contain the same words. Returns
+ * undefined if there is no meeting number.
  */
-export function parseMeetingCard(text: string): MeetingCard {
-  const number = text.lastIndexOf(NUMBER)
-  if (number < 0)
-    return { title: text, number: '', time: '' }
-  const [tag, time = ''] = text.slice(number + NUMBER.length).split(TIME)
-  return { title: text.slice(0, number), number: tag.trim(), time: time.trim() }
+export function parseMeetingCard(text: string): MeetingCard | undefined {
+  const start = text.lastIndexOf(NUMBER)
+  const [number, time = ''] = text.slice(start + NUMBER.length).split(TIME)
+  return start < 0 || !number.trim() ? undefined : { title: text.slice(0, start), number: number.trim(), time: time.trim() }
 }

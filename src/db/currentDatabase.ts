@@ -4,7 +4,7 @@ import { createQueue } from '@/common/flow/createQueue'
 import { awaitScriptOrPageReload } from '@/platform/missingScripts'
 import { isNativeApp } from '@/platform/platform'
 import { convertFullOrDamagedError, DatabaseClosed } from './database'
-import { getDamagedFilesRecord, openOrRepair } from './upkeep/openOrRepair'
+import { currentFileIndexOf, openOrRepair } from './upkeep/openOrRepair'
 
 /** The signed-in user's database; undefined until it is open */
 export const currentDatabase = shallowRef<Database>()
@@ -54,7 +54,7 @@ export function deleteUserDatabaseFiles(userId: number): Promise<void> {
     if (currentDatabase.value?.userId === userId)
       await closeCurrent()
     const { deleteDatabaseFile } = await loadDriver()
-    const deletions = Array.from({ length: getDamagedFilesRecord(userId).aside + 1 }, (_, aside) => deleteDatabaseFile(userId, aside))
+    const deletions = Array.from({ length: currentFileIndexOf(userId) + 1 }, (_, fileIndex) => deleteDatabaseFile(userId, fileIndex))
     await Promise.all(deletions)
   })
 }

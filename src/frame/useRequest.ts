@@ -5,7 +5,7 @@ import { ensureErrorShown } from './submit'
 /** What the page displays as long as there is no value */
 export type RequestState = 'loading' | 'failed'
 
-export interface RequestOptions<T> {
+interface RequestOptions<T> {
   /** The value if the page knows it already. Then nothing is requested until the page calls `reload`. */
   initial?: T
   /** Whether the page sends the first request itself, as with `onShow(reload)` */

@@ -202,7 +202,7 @@ it('marks a message as sent although storing the result fails', async () => {
   await app.db.run(`CREATE TRIGGER full BEFORE UPDATE ON Messages BEGIN SELECT RAISE(FAIL, 'full'); END`)
   const { useChatHistory } = await import('@/components/chat/useChatHistory')
   const history = useChatHistory(friend.id, 0)
-  const state = () => history.parts.value[0].rows.map(({ loading, fail }) => [loading, fail])
+  const state = () => history.chunks.value[0].rows.map(({ loading, fail }) => [loading, fail])
   app.onAppEvent('updateMessageList', ({ changed }) => changed && history.refresh(changed))
   const posted = app.postMessage(row).catch(() => {})
   await history.loadOlder()

@@ -1,11 +1,11 @@
-import type { PendingWrite } from './pendingWrites'
+import type { EarlierAttempt, PendingWrite } from './pendingWrites'
 import type { Attempt } from './write'
 import { putBackEarlierAttempts } from './pendingWrites'
 import { ALREADY_DONE_QUESTION } from './repeatDialogs'
 import { undefinedIfRefused } from './write'
 
 /** Returns the write to send. If its content equals that of an earlier attempt, it gets the same idempotency key. */
-export function withEarlierKey({ newWrite, earlierAttempts }: Pick<Attempt<unknown>, 'newWrite' | 'earlierAttempts'>): PendingWrite {
+export function withEarlierKey(newWrite: PendingWrite, earlierAttempts: EarlierAttempt[]): PendingWrite {
   const sameAttempt = earlierAttempts.find(({ isSame }) => isSame)
   return sameAttempt ? { ...newWrite, number: sameAttempt.number, at: sameAttempt.at, page: sameAttempt.page } : newWrite
 }
@@ -32,9 +32,9 @@ export async function decideNextStep<Result extends object>(attempt: Attempt<Res
   const { server, newWrite, earlierAttempts } = attempt
   const match = await findExistingRecord(attempt).finally(() => putBackEarlierAttempts(server.owner, earlierAttempts))
   if (!match)
-    return { write: withEarlierKey(attempt) }
+    return { write: withEarlierKey(newWrite, earlierAttempts) }
   const { earlier: { isRetry }, existing } = match
   const { question = isRetry ? '' : ALREADY_DONE_QUESTION, ...result } = existing
   // If the user repeats a retry all the same, the earlier idempotency key lets the server prevent a second record.
-  return { question, result: { ...server.success, ...result }, write: isRetry ? withEarlierKey(attempt) : newWrite }
+  return { question, result: { ...server.success, ...result }, write: isRetry ? withEarlierKey(newWrite, earlierAttempts) : newWrite }
 }

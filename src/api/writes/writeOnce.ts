@@ -38,7 +38,7 @@ export async function writeOnce<Result extends object>(request: WriteOptions & H
 
   if (everyTapCounts) {
     const attempt = createAttempt()
-    return sendWriteAttempt(attempt, withEarlierKey(attempt))
+    return sendWriteAttempt(attempt, withEarlierKey(newWrite, attempt.earlierAttempts))
   }
   const key = `${server.owner} ${what} ${makes ? '' : JSON.stringify(data)}`
   // With a corrected payment password, the same payment is a different request. The password is only compared here,

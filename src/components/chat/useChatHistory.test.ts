@@ -14,7 +14,7 @@ it('offers to send messages again that were interrupted when the app was closed,
   const written = (messageId: number): Partial<MessageRow> => ({ messageId, uuid: `text ${messageId}`, type: 'chat', action: '0', sender: ME, receiver: FRIEND, content: '到了吗', name: '李雷', format: 0, loading: 1, timestamp: messageId })
   await insert(MessageTable, [1, 2, 3].map(written))
   const history = useChatHistory(FRIEND, 0)
-  const states = () => history.parts.value.flatMap(({ rows }) => rows).map(({ messageId, loading, fail }) => [messageId, loading, fail])
+  const states = () => history.chunks.value.flatMap(({ rows }) => rows).map(({ messageId, loading, fail }) => [messageId, loading, fail])
   const cutOff = [1, 2, 3].map(id => [id, 0, 1])
   await history.loadOlder()
   expect(states()).toEqual(cutOff)

@@ -1,11 +1,11 @@
-import type { MessageChunk } from './historyParts'
+import type { MessageChunk } from './messageChunks'
 import type { Id } from '@/common/ids'
 import type { Recall } from '@/data/messages/receive'
 import type { MessageWithFile, NewMessage } from '@/data/types'
 import type { SocketPacket } from '@/wire/packet'
 import { ref, shallowRef } from 'vue'
 import { sameId } from '@/common/ids'
-import { chatReferenceOfMessage, createChatReference, isSameChat } from '@/data/chats/chatKey'
+import { chatReferenceOfMessage, createChatReference, isSameChat } from '@/data/chats/chatReference'
 import { parseMessageTitleJson } from '@/data/content/messageTitle'
 import { findChatMessagesStoredSince, findMessagesWhere, GetMessageList, getMsg } from '@/data/messages/history'
 import { stableMessageKeyOf } from '@/data/messages/messageKey'
@@ -15,7 +15,7 @@ import { isOwnMessage } from '@/data/people/authors'
 import { SEND_FAILURE } from '@/features/chats/failures'
 import { isBeingSent } from '@/features/chats/sendingMessages'
 import { useUser } from '@/store/user'
-import { createMessageChunk, insertMessage, isAfterMessage, removeMessagesFromChunks } from './historyParts'
+import { createMessageChunk, insertMessage, isAfterMessage, removeMessagesFromChunks } from './messageChunks'
 
 const PAGE_SIZE = 30
 /** If at least this many new messages arrive at once, they are loaded page by page while scrolling. */
@@ -31,7 +31,7 @@ const EMPTY_COLUMNS = { backMsg: '', backFormat: -1, updatetime: -1, Chatappendi
 /** Loads the messages of a chat for display. The loaded ones are a range without gaps, sorted by the server's time. */
 export function useChatHistory(peer: Id, action: Id) {
   const chat = createChatReference(peer, action)
-  const parts = shallowRef<MessageChunk[]>([])
+  const chunks = shallowRef<MessageChunk[]>([])
   /** Whether the oldest message of the chat is loaded */
   const complete = ref(false)
   /** Whether the newest message of the chat is loaded */
@@ -41,13 +41,13 @@ export function useChatHistory(peer: Id, action: Id) {
   /** The highest database id loaded so far; messages with higher ids are new. */
   let highestId = 0
 
-  const oldest = () => parts.value[0]?.rows[0]
-  const newest = () => parts.value.at(-1)?.rows.at(-1)
+  const oldest = () => chunks.value[0]?.rows[0]
+  const newest = () => chunks.value.at(-1)?.rows.at(-1)
 
   /**
-   * Creates a history part from a page of messages, which the database returns newest first; no part for an empty page.
+   * Creates a chunk from a page of messages, which the database returns newest first; no chunk for an empty page.
    */
-  function toParts(page: MessageWithFile[]) {
+  function toChunks(page: MessageWithFile[]) {
     highestId = page.reduce((highest, { id }) => Math.max(highest, id), highestId)
     return page.length ? [createMessageChunk(page.reverse().map(markInterrupted))] : []
   }
@@ -65,7 +65,7 @@ export function useChatHistory(peer: Id, action: Id) {
     if (complete.value)
       return
     const { data, hasMore: more } = await GetMessageList(peer, action, { before: oldest(), limit: PAGE_SIZE })
-    parts.value = [...toParts(data), ...parts.value]
+    chunks.value = [...toChunks(data), ...chunks.value]
     complete.value = !more
   })
 
@@ -73,14 +73,14 @@ export function useChatHistory(peer: Id, action: Id) {
     if (live.value)
       return
     const { data, hasMore: more } = await GetMessageList(peer, action, { after: newest(), limit: PAGE_SIZE })
-    parts.value = [...parts.value, ...toParts(data)]
+    chunks.value = [...chunks.value, ...toChunks(data)]
     live.value = !more
   })
 
   /** Replaces the loaded messages by the newest page of the chat. */
   const loadNewest = () => runLoad(async () => {
     const { data, hasMore: more } = await GetMessageList(peer, action, { limit: PAGE_SIZE })
-    parts.value = toParts(data)
+    chunks.value = toChunks(data)
     complete.value = !more
     live.value = true
   })
@@ -93,7 +93,7 @@ export function useChatHistory(peer: Id, action: Id) {
       GetMessageList(peer, action, { before: exists ? target : undefined, limit: PAGE_SIZE }),
       exists ? GetMessageList(peer, action, { after: target, limit: PAGE_SIZE }) : { data: [], hasMore: false },
     ])
-    parts.value = toParts([...below.data, ...exists ? [target] : [], ...above.data])
+    chunks.value = toChunks([...below.data, ...exists ? [target] : [], ...above.data])
     complete.value = !above.hasMore
     live.value = !below.hasMore
   })
@@ -102,7 +102,7 @@ export function useChatHistory(peer: Id, action: Id) {
   function show(rows: MessageWithFile[]) {
     const [first, last] = [oldest(), newest()]
     const within = rows.filter(row => !(first && !complete.value && isAfterMessage(first, row)) && !(last && !live.value && isAfterMessage(row, last)))
-    parts.value = within.reduce(insertMessage, parts.value)
+    chunks.value = within.reduce(insertMessage, chunks.value)
   }
 
   const showInterruptible = (rows: MessageWithFile[]) => show(rows.map(markInterrupted))
@@ -124,7 +124,7 @@ export function useChatHistory(peer: Id, action: Id) {
 
   /** Reads the given messages again if they are displayed, and removes those that no longer exist. */
   async function refresh(messageIds: number[]) {
-    const shown = parts.value.flatMap(({ rows }) => rows).filter(({ id }) => id > 0)
+    const shown = chunks.value.flatMap(({ rows }) => rows).filter(({ id }) => id > 0)
     // Shows that sending has failed even if the database can't be read.
     show(shown.filter(row => messageIds.includes(row.messageId) && markInterrupted(row) !== row).map(markInterrupted))
     const rows = await findMessagesWhere({ messageId: { in: messageIds } })
@@ -134,10 +134,10 @@ export function useChatHistory(peer: Id, action: Id) {
     if (missing.length)
       rows.push(...await findMessagesWhere({ id: { in: missing.map(({ id }) => id) } }))
     showInterruptible(rows.filter(row => shown.some(({ id }) => id === row.id)))
-    parts.value = removeMessagesFromChunks(parts.value, row => row.id > 0 && isMissing(row))
+    chunks.value = removeMessagesFromChunks(chunks.value, row => row.id > 0 && isMissing(row))
   }
 
-  const isLoaded = (row: NewMessage) => parts.value.some(({ rows }) => rows.some(one => stableMessageKeyOf(one) === stableMessageKeyOf(row)))
+  const isLoaded = (row: NewMessage) => chunks.value.some(({ rows }) => rows.some(one => stableMessageKeyOf(one) === stableMessageKeyOf(row)))
 
   /**
    * Displays a received message while it's still being stored. Replies wait until they are stored, because they need
@@ -156,7 +156,7 @@ export function useChatHistory(peer: Id, action: Id) {
    * database reports the change.
    */
   function showRecall({ messageId, action, sender }: Recall) {
-    const row = parts.value.flatMap(({ rows }) => rows).find(one => one.id < 0 && one.messageId === messageId)
+    const row = chunks.value.flatMap(({ rows }) => rows).find(one => one.id < 0 && one.messageId === messageId)
     if (row && sameId(row.sender, sender) && row.type === createChatReference(0, action).type)
       show([{ ...row, action, format: 0, content: RECALLED_TEXT }])
   }
@@ -181,7 +181,7 @@ export function useChatHistory(peer: Id, action: Id) {
 
   const newestTime = () => newest()?.timestamp ?? 0
 
-  return { parts, complete, live, failed, loadOlder, loadNewer, loadNewest, loadAround, show, loadNew, refresh, showArrivingMessage, showRecall, showNewOwnMessage, showStoredMessage, newestTime }
+  return { chunks, complete, live, failed, loadOlder, loadNewer, loadNewest, loadAround, show, loadNew, refresh, showArrivingMessage, showRecall, showNewOwnMessage, showStoredMessage, newestTime }
 }
 
 export type ChatHistoryState = ReturnType<typeof useChatHistory>

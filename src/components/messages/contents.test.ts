@@ -7,7 +7,7 @@ import { getVoiceBubbleWidth } from './voiceBubbleWidth'
 it('parses a meeting invitation with commas in its title', () => {
   expect(parseMeetingCard('周会, 第二部分, 会议号: 1, 会议号: 123456, 时间: 2026-01-09 10:00'))
     .toEqual({ title: '周会, 第二部分, 会议号: 1', number: '123456', time: '2026-01-09 10:00' })
-  expect(parseMeetingCard('只有标题')).toEqual({ title: '只有标题', number: '', time: '' })
+  expect(parseMeetingCard('只有标题')).toBeUndefined()
 })
 
 it('shows longer voice messages in wider bubbles', () => {

@@ -12,14 +12,14 @@ import { showPictureMenu } from './pictureMenu'
 
 /** Prepares a message's picture for the viewer. Unsent pictures exist only on this device. */
 async function toViewedPicture(row: MessageRow): Promise<ViewedPicture> {
-  const { image, thumb, width, height } = parsePictureMessage(row)!
+  const { imageName, thumbName, width, height } = parsePictureMessage(row)!
   const own = isOwnMessage(row)
-  const local = own && (row.loading || row.fail) ? await findOutboxUrl(image) : ''
+  const local = own && (row.loading || row.fail) ? await findOutboxUrl(imageName) : ''
   return {
-    src: local || chatFileUrl(image),
+    src: local || chatFileUrl(imageName),
     /** The thumbnail. A getter, so that thumbnails are loaded only when needed: a chat may contain thousands. */
     get msrc() {
-      return preferLocalFileUrl(thumb, own)
+      return preferLocalFileUrl(thumbName, own)
     },
     width,
     height,

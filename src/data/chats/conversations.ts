@@ -11,7 +11,7 @@ import { remove, selectFirst, update } from '@/db/queries'
 import { useUser } from '@/store/user'
 import { ACTION } from '@/wire/packets'
 import { updateChatLatestMessage } from '../messages/messages'
-import { chatReferenceOfMessage, createChatReference } from './chatKey'
+import { chatReferenceOfMessage, createChatReference } from './chatReference'
 import { recountUnreadMessages, upsertChatsFromMessages } from './upsertChatsFromMessages'
 
 const allColumns = [

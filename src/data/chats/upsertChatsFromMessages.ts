@@ -9,7 +9,7 @@ import { insert, select } from '@/db/queries'
 import { useUser } from '@/store/user'
 import { ACTION, createPacketMatcher, isCallPacket } from '@/wire/packets'
 import { isOwnMessage } from '../people/authors'
-import { chatReferenceOfMessage, getOpenChat, isSameChat } from './chatKey'
+import { chatReferenceOfMessage, formatChatKey, getOpenChat, isSameChat } from './chatReference'
 import { replyBody } from './createChatRows'
 import { COUNTS_AS_UNREAD } from './unread'
 
@@ -29,8 +29,6 @@ interface ChatUpdate extends NewChat {
   names: string[]
 }
 
-const keyOf = (chat: ChatReference) => `${chat.type} ${chat.id}`
-
 function isNewer(message: LatestMessage, than: { timestamp: number, messageId: number }): boolean {
   return message.timestamp > than.timestamp || (message.timestamp === than.timestamp && message.messageId > than.messageId)
 }
@@ -43,7 +41,7 @@ function groupByChat(messages: LatestMessage[], me: number): Map<string, ChatUpd
   const updates = new Map<string, ChatUpdate>()
   for (const message of messages) {
     const chat = chatReferenceOfMessage(message, me)
-    const key = keyOf(chat)
+    const key = formatChatKey(chat)
     const entry = updates.get(key) ?? { chat, latest: message, unseenMessages: [], names: name ? [name] : [] }
     updates.set(key, entry)
     if (isNewer(message, entry.latest))
@@ -109,7 +107,7 @@ export async function upsertChatsFromMessages(messages: LatestMessage[], db: Dat
   const updates = groupByChat(messages, db.userId)
   await addGroupNicknames([...updates.values()], db)
   const existing = await loadExistingChats(updates, db)
-  const newChats = [...updates.values()].filter(({ chat }) => !existing.has(keyOf(chat)))
+  const newChats = [...updates.values()].filter(({ chat }) => !existing.has(formatChatKey(chat)))
   const newRows = await replyBody(newChats, db)
   await insert(ReplyTable, newRows.map((row, index) => ({ ...row, symbols: addMentionMarks(newChats[index], '') })), db)
   await db.batch([{
@@ -117,6 +115,6 @@ export async function upsertChatsFromMessages(messages: LatestMessage[], db: Dat
     rows: [...existing].map(([key, row]) => toUpdatedValues(row, updates.get(key)!)),
   }])
   // A chat created only by call records gets no unread badge.
-  const updatesWithUnread = [...updates.values()].filter(({ chat, unseenMessages }) => unseenMessages.some(message => existing.has(keyOf(chat)) || !isCallPacket(message)))
+  const updatesWithUnread = [...updates.values()].filter(({ chat, unseenMessages }) => unseenMessages.some(message => existing.has(formatChatKey(chat)) || !isCallPacket(message)))
   await recountUnreadMessages(updatesWithUnread.map(({ chat }) => chat), db)
 }

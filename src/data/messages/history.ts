@@ -8,7 +8,7 @@ import { database } from '@/db/currentDatabase'
 import { IS_UNSENT, MessageTable } from '@/db/messageTables'
 import { formatActionsAsSqlList } from '@/wire/packets'
 import { createChatMessagesClause } from '../chats/chatFilter'
-import { createChatReference } from '../chats/chatKey'
+import { createChatReference } from '../chats/chatReference'
 import { SELECT_MESSAGE_WITH_FILE } from './messageWithFile'
 
 const FILE_FORMAT = 4

@@ -10,7 +10,7 @@ import { database } from '@/db/currentDatabase'
 import { select } from '@/db/queries'
 import { useUser } from '@/store/user'
 import { ACTION } from '@/wire/packets'
-import { chatReferenceOfMessage, chatType, isSameChat } from '../chats/chatKey'
+import { chatReferenceOfMessage, chatType, isSameChat } from '../chats/chatReference'
 import { parseMessageTitleJson } from '../content/messageTitle'
 import { createLocalMessageId } from './messageId'
 import { SELECT_MESSAGE_WITH_FILE } from './messageWithFile'
@@ -137,6 +137,34 @@ export function createTemporaryDisplayRow(packet: SocketPacket): NewMessage {
   const name = draft.title.name ?? ''
   return toRow(draft, { name, alias: draft.type === 'group' ? name : '' })
 }
+
+/**
+ * Completes a message that isn't in the database, such as a favourite or one of a chat record, to a row that can be
+ * displayed like a stored one.
+ */
+export const createDisplayOnlyRow = (message: Pick<MessageRow, 'id' | 'action' | 'sender' | 'extra' | 'name' | 'format' | 'content' | 'timestamp'>): MessageRow => ({
+  messageId: message.id,
+  isLocal: 0,
+  uuid: '',
+  appendixId: -1,
+  type: chatType(message),
+  callTime: '',
+  alias: '',
+  quote: '',
+  receiver: 0,
+  title: '',
+  unread: 0,
+  readCount: 0,
+  age: 0,
+  ageBegineTime: 0,
+  loading: 0,
+  fail: 0,
+  createtime: message.timestamp,
+  updatetime: -1,
+  backMsg: '',
+  backFormat: -1,
+  ...message,
+})
 
 /** Creates the row of a single message from its packet, without saving it. */
 export async function assembleMessage(packet: SocketPacket, outgoing: Outgoing = 0, db = database()): Promise<NewMessage> {

@@ -11,7 +11,7 @@ import { ChatappendixTable, MessageTable } from '@/db/messageTables'
 import { insert, insertMissingRows, remove, selectFirst, update } from '@/db/queries'
 import { ACTION } from '@/wire/packets'
 import { createChatMessagesClause } from '../chats/chatFilter'
-import { chatReferenceOfMessage, createChatReference } from '../chats/chatKey'
+import { chatReferenceOfMessage, createChatReference } from '../chats/chatReference'
 import { recountUnreadMessages } from '../chats/upsertChatsFromMessages'
 import { addQuotesToEarlyReplies } from './earlyReplies'
 

@@ -5,7 +5,7 @@ import { IN_LIST, toJsonList } from '@/db/conditions'
 import { database } from '@/db/currentDatabase'
 import { MessageTable, readCountTable } from '@/db/messageTables'
 import { insert, select } from '@/db/queries'
-import { createChatReference } from '../chats/chatKey'
+import { createChatReference } from '../chats/chatReference'
 import { createUnreadMessagesClause } from '../chats/unread'
 import { createBadgeStatement } from '../chats/upsertChatsFromMessages'
 

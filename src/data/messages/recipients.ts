@@ -1,7 +1,7 @@
 import type { ChatReference } from '../types'
 import { toJsonList } from '@/db/conditions'
 import { database } from '@/db/currentDatabase'
-import { formatChatKey } from '../chats/chatKey'
+import { formatChatKey } from '../chats/chatReference'
 import { findAllChats } from '../chats/conversations'
 import { findGroups } from '../people/groups'
 import { findFriends } from '../people/users'

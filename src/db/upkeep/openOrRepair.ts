@@ -20,9 +20,20 @@ declare module '@/store/cache' {
   }
 }
 
-export const getDamagedFilesRecord = (userId: number) => getItem(`${userId}_FILES`) ?? { aside: 0 }
+const getDamagedFilesRecord = (userId: number) => getItem(`${userId}_FILES`) ?? { aside: 0 }
 
 export const markDatabaseDamaged = (userId: number) => setItem(`${userId}_FILES`, { ...getDamagedFilesRecord(userId), damaged: true })
+
+/**
+ * Returns the index of the user's current database file, which is also the number of damaged files that were replaced.
+ */
+export const currentFileIndexOf = (userId: number): number => getDamagedFilesRecord(userId).aside
+
+/** Whether chats were lost and haven't been reloaded from the server yet */
+export const hasLostChats = (userId: number): boolean => !!getDamagedFilesRecord(userId).lost
+
+/** Keeps the mark of a database that was found damaged meanwhile. */
+export const markLostChatsRestored = (userId: number): void => setItem(`${userId}_FILES`, { ...getDamagedFilesRecord(userId), lost: undefined })
 
 interface OpenedFile {
   database: Database

@@ -13,8 +13,8 @@ it.each([
   ['01:02:05', 3_725_000, '62分05秒'],
   ['', 0, '0分0秒'],
   ['01分02秒', 0, '01分02秒'],
-])('computes start and duration of a call saved as "%s"', (callTime, before, length) =>
-  expect(callStartAndDurationOf({ callTime, createTime: 5_000_000 })).toEqual({ begin: 5_000_000 - before, length }))
+])('computes start and duration of a call saved as "%s"', (callTime, before, duration) =>
+  expect(callStartAndDurationOf({ callTime, createTime: 5_000_000 })).toEqual({ start: 5_000_000 - before, duration }))
 
 it('parses member lists written by other apps', () => {
   expect(callMembersOf({ memberList: '{"1":"陈雨","x":"?","2":{"toString":1}}' })).toEqual([{ id: 1, name: '陈雨' }, { id: 2, name: '' }])

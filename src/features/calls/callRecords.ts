@@ -207,22 +207,20 @@ export function parseMemberNamesById(text: unknown): CallMemberMap {
 }
 
 /**
- * Returns the names of a call's members by user id, from its record. A group call's members are all who were invited,
- * even if they never joined.
+ * Returns a call's members from its record. A group call's members are all who were invited, even if they never joined.
  */
-export const callMemberNamesOf = ({ memberList }: Pick<CallRow, 'memberList'>): CallMemberMap => parseMemberNamesById(memberList)
-export const callMembersOf = (row: Pick<CallRow, 'memberList'>): CallMember[] => Object.entries(callMemberNamesOf(row)).map(([id, name]) => ({ id: Number(id), name }))
+export const callMembersOf = ({ memberList }: Pick<CallRow, 'memberList'>): CallMember[] => Object.entries(parseMemberNamesById(memberList)).map(([id, name]) => ({ id: Number(id), name }))
 
 /**
  * Returns when a call began, and its duration as text such as "5分03秒". Records only have the time when the call ended,
  * so the start is computed.
  */
-export function callStartAndDurationOf({ callTime, createTime }: Pick<CallRow, 'callTime' | 'createTime'>): { begin: number, length: string } {
+export function callStartAndDurationOf({ callTime, createTime }: Pick<CallRow, 'callTime' | 'createTime'>): { start: number, duration: string } {
   const [hours, minutes, seconds] = /^(\d+):(\d\d):(\d\d)$/.exec(callTime)?.slice(1).map(Number) ?? []
   if (seconds === undefined)
-    return { begin: createTime, length: callTime || '0分0秒' }
+    return { start: createTime, duration: callTime || '0分0秒' }
   return {
-    begin: createTime - ((hours * 60 + minutes) * 60 + seconds) * 1000,
-    length: `${hours * 60 + minutes}分${twoDigits(seconds)}秒`,
+    start: createTime - ((hours * 60 + minutes) * 60 + seconds) * 1000,
+    duration: `${hours * 60 + minutes}分${twoDigits(seconds)}秒`,
   }
 }

@@ -32,9 +32,9 @@ export function useCallTiedToPage<Kind extends Call>(isMine: (call: Call | undef
 }
 
 /**
- * Asks whether to end the call, because the button is easily touched by accident, and calls `end` if the user agrees.
+ * Asks whether to end the call, because the button is easily touched by accident, and ends it if the user agrees.
  */
-export async function confirmAndEndCall(end: () => void): Promise<void> {
+export async function confirmAndEndCall(call: Call): Promise<void> {
   if (await confirm('确定要结束通话吗？', { confirmText: '结束', danger: true }))
-    end()
+    call.leave()
 }

@@ -67,16 +67,16 @@ function parseContent({ content }: Content) {
 }
 
 /** Returns the names of a picture message's files, and the picture's size. `chatFileUrl` returns a file's URL. */
-export function parsePictureMessage(message: Content): { image: string, thumb: string } & PictureSize | undefined {
+export function parsePictureMessage(message: Content): { imageName: string, thumbName: string } & PictureSize | undefined {
   const { text, sizes } = parseContent(message)
   const full = text('image') || text('thumb')
-  return full ? { image: full, thumb: text('thumb') || full, ...sizes('ow', 'oh') } : undefined
+  return full ? { imageName: full, thumbName: text('thumb') || full, ...sizes('ow', 'oh') } : undefined
 }
 
 /** Returns the names of a video message's files, and the video's size and duration in seconds. */
-export function parseVideoMessage(message: Content): { video: string, poster: string, duration: number } & PictureSize | undefined {
+export function parseVideoMessage(message: Content): { videoName: string, posterName: string, duration: number } & PictureSize | undefined {
   const { text, size, sizes } = parseContent(message)
-  return text('video') ? { video: text('video'), poster: text('image'), duration: Math.round(size('duration')), ...sizes('width', 'height') } : undefined
+  return text('video') ? { videoName: text('video'), posterName: text('image'), duration: Math.round(size('duration')), ...sizes('width', 'height') } : undefined
 }
 
 export function parseFileMessage(message: Content): FileContent | undefined {
@@ -89,11 +89,11 @@ export function fileNamesOfMessage(message: Content & { format: number }): strin
   switch (message.format) {
     case FORMAT.picture: {
       const picture = parsePictureMessage(message)
-      return picture ? [picture.thumb, picture.image] : []
+      return picture ? [picture.thumbName, picture.imageName] : []
     }
     case FORMAT.video: {
       const video = parseVideoMessage(message)
-      return video ? [video.poster, video.video] : []
+      return video ? [video.posterName, video.videoName] : []
     }
     case FORMAT.voice:
     case FORMAT.file: {

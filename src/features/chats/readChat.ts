@@ -1,5 +1,5 @@
 import type { Id } from '@/common/ids'
-import { createChatReference } from '@/data/chats/chatKey'
+import { createChatReference } from '@/data/chats/chatReference'
 import { setReplySymbols } from '@/data/chats/conversations'
 import { updateUnReads } from '@/data/messages/readReceipts'
 import { sendReadReceipts } from './receipts'

@@ -2,7 +2,7 @@ import type { Id } from '@/common/ids'
 import { isRefusal } from '@/api/client'
 import { readeds, readedsGroup } from '@/api/message'
 import { createRandomId } from '@/common/ids'
-import { createChatReference } from '@/data/chats/chatKey'
+import { createChatReference } from '@/data/chats/chatReference'
 import { getItem, setItem } from '@/store/cache'
 import { useUser } from '@/store/user'
 

@@ -13,12 +13,11 @@ import { storeMessages } from '@/data/messages/receive'
 import { isOwnMessage } from '@/data/people/authors'
 import { database } from '@/db/currentDatabase'
 import { CHAT_OF_MESSAGE } from '@/db/messageTables'
-import { getDamagedFilesRecord } from '@/db/upkeep/openOrRepair'
+import { hasLostChats, markLostChatsRestored } from '@/db/upkeep/openOrRepair'
 import { showAlert } from '@/frame/overlays'
 import { catchUp } from '@/messaging/backlog/catchUp'
 import { hasValidOrNoId, normalisePacket } from '@/messaging/connection/normalisePacket'
 import { eventQueue } from '@/messaging/queues'
-import { setItem } from '@/store/cache'
 
 const MAX_PARALLEL = 4
 
@@ -75,7 +74,7 @@ let warnedUser: number | undefined
  */
 export async function restoreMessagesAfterDataLoss(): Promise<void> {
   const db = database()
-  if (isRunning || !getDamagedFilesRecord(db.userId).lost)
+  if (isRunning || !hasLostChats(db.userId))
     return
   isRunning = true
   if (warnedUser !== db.userId)
@@ -92,8 +91,7 @@ export async function restoreMessagesAfterDataLoss(): Promise<void> {
     }
     await Promise.all(Array.from({ length: MAX_PARALLEL }, restoreNext))
     await eventQueue(() => rebuildChatList(db))
-    // Keeps the mark of a database that was found damaged meanwhile.
-    setItem(`${db.userId}_FILES`, { ...getDamagedFilesRecord(db.userId), lost: undefined })
+    markLostChatsRestored(db.userId)
   }
   finally {
     isRunning = false

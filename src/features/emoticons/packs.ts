@@ -8,18 +8,18 @@ async function loadPackContents(id: Id, db = database()): Promise<void> {
   await insertEmoticonItem((await emoticon(id)).data, db)
 }
 
-/** Loads the pictures of emoticon packs that have none on this device, because an earlier attempt failed. */
+/** Loads the emoticons of packs that have none on this device, because an earlier attempt failed. */
 export async function loadMissingPackContents(): Promise<void> {
   const db = database()
   for (const id of await findUnloadedPackIds(db))
     await loadPackContents(id, db)
 }
 
-/** Adds an emoticon pack to the user's collection, on the server and on this device, and loads its pictures. */
+/** Adds an emoticon pack to the user's collection, on the server and on this device, and loads its emoticons. */
 export async function addEmoticonPack(pack: EmoticonPackage): Promise<void> {
   const db = database()
   await emoticonAdd(pack.id)
   await subscribeToemoticon(pack, db)
-  // If the pictures can't be loaded, the pack is still added, and `loadMissingPackContents` loads them later.
+  // If the emoticons can't be loaded, the pack is still added, and `loadMissingPackContents` loads them later.
   await loadPackContents(pack.id, db).catch(error => console.debug('emoticons', error))
 }

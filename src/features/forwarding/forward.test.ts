@@ -2,7 +2,7 @@ import type { TestServer } from '../../../server/testing'
 import type { Forwarding } from './forward'
 import type { Recipient } from '@/data/messages/recipients'
 import { afterAll, beforeAll, expect, it, vi } from 'vitest'
-import { formatChatKey } from '@/data/chats/chatKey'
+import { formatChatKey } from '@/data/chats/chatReference'
 import { Device, startServerForTestedApps } from '@/messaging/testing'
 
 let server: TestServer

@@ -2,7 +2,6 @@ import type { ForwardedMessage } from './forward'
 import type { MessageRow } from '@/data/types'
 import { tryParseJson } from '@/common/json'
 import { pickFieldsFromJson } from '@/common/schema'
-import { chatType } from '@/data/chats/chatKey'
 import { isRegularMessage, stripMessageHtml } from '@/data/content/messageKinds'
 import { identifyMessageAuthor, isLocalOnlyMessage } from '@/data/people/authors'
 import { FORMAT } from '@/wire/formats'
@@ -77,28 +76,3 @@ export function parseChatRecord(content: string): ChatRecord | undefined {
     })),
   }
 }
-
-/** Converts a message of a chat record to a database row, so that it can be displayed like a stored one. */
-export const createDisplayOnlyRow = (message: RecordedMessage): MessageRow => ({
-  messageId: message.id,
-  isLocal: 0,
-  uuid: '',
-  appendixId: -1,
-  type: chatType(message),
-  callTime: '',
-  alias: '',
-  quote: '',
-  receiver: 0,
-  title: '',
-  unread: 0,
-  readCount: 0,
-  age: 0,
-  ageBegineTime: 0,
-  loading: 0,
-  fail: 0,
-  createtime: message.timestamp,
-  updatetime: -1,
-  backMsg: '',
-  backFormat: -1,
-  ...message,
-})

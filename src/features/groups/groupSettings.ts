@@ -24,7 +24,7 @@ export async function saveOwnAlias(id: Id, alias: string): Promise<void> {
   await storedGroups.setMemberAlias(db.userId, id, alias, db)
 }
 
-/** Allows or forbids members to invite others. */
+/** Opens or closes the group for new members. While it's closed, not even the owner can add anybody. */
 export async function setJoiningAllowed(id: Id, open: boolean): Promise<void> {
   const db = database()
   await (open ? groupApi.allowed : groupApi.notAllowed)(id)

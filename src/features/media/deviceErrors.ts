@@ -7,17 +7,16 @@ import { isDeviceUnavailableError } from '@/platform/permissions'
 const isAborted = (error: unknown) => error instanceof DOMException && error.name === 'AbortError'
 
 /**
- * Waits until a microphone or camera has been switched during a call. If that fails, shows a message instead of
- * rejecting.
+ * Waits until the front or back camera has replaced the other one. If that fails, shows a message instead of rejecting.
  */
-export async function toastIfCameraNotSwitched(work: Promise<void>, failure: string): Promise<void> {
+export async function toastIfCameraNotSwitched(switching: Promise<void>): Promise<void> {
   try {
-    await work
+    await switching
   }
   catch (error) {
-    console.debug(failure, error)
+    console.debug('camera', error)
     if (!isAborted(error))
-      toast(failure)
+      toast('无法切换摄像头')
   }
 }
 

@@ -76,11 +76,10 @@ export async function findEarlierPaidOrder(what?: string): Promise<string | unde
 }
 
 /**
- * Reports the final result of an order whose page no longer waits for it: tells the user about a success, updates pages
- * that display the order, and stops checking it.
+ * Reports the final result of an order whose page no longer waits for it: tells the user about a success, and updates
+ * pages that display the order.
  */
 function announcePaymentResult(mvrxOrderNo: string, isPaid: boolean): void {
-  removePendingPayment(mvrxOrderNo)
   if (isPaid)
     hint_text('支付成功', 'success')
   const [what] = [...latestOrders].find(([, number]) => number === mvrxOrderNo) ?? []
@@ -91,8 +90,11 @@ function announcePaymentResult(mvrxOrderNo: string, isPaid: boolean): void {
  * Stops checking an order that is paid. If the user has closed the payment page, the success is announced, because the
  * page that requested the payment takes it for cancelled.
  */
-export const completePaidOrder = (orderNumber: string, hasLeft = false): void =>
-  hasLeft ? announcePaymentResult(orderNumber, true) : removePendingPayment(orderNumber)
+export function completePaidOrder(orderNumber: string, hasLeft = false): void {
+  removePendingPayment(orderNumber)
+  if (hasLeft)
+    announcePaymentResult(orderNumber, true)
+}
 
 /** When to ask the server for a payment's result, counted from the user's return to the app */
 const CHECK_DELAYS_MS = [0, 700, 1500, 3000, 6000, 10_000, 20_000, 30_000]
@@ -143,9 +145,8 @@ async function checkPendingPayments(): Promise<void> {
       // A failed order stays pending, because a late payment can still complete it.
       if (state !== 'paid' && state !== 'expired' && state !== 'unknown')
         continue
-      if (state === 'unknown')
-        removePendingPayment(mvrxOrderNo)
-      else
+      removePendingPayment(mvrxOrderNo)
+      if (state !== 'unknown')
         announcePaymentResult(mvrxOrderNo, state === 'paid')
     }
   }

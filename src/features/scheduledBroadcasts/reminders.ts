@@ -1,5 +1,6 @@
 import type { CalendarEvent } from '@/platform/calendar'
 import type { ImRoomForeshow } from '@/wire/liveHall'
+import { getScheduledBroadcastsOf } from '@/api/liveHall'
 import { createQueue } from '@/common/flow/createQueue'
 import { sameId } from '@/common/ids'
 import { calculateBroadcastStarts } from '@/common/time/broadcastStarts'
@@ -85,15 +86,12 @@ const enqueue = createQueue()
 export const removeRemindersOfBroadcast = (id: number): Promise<void> => enqueue(() => deleteEntries(id))
 
 /**
- * Writes a reminder into the calendar for each future date of a scheduled broadcast, 15 minutes before it starts.
- * Deletes the earlier entries.
+ * Writes a reminder into the calendar for each future date of a scheduled broadcast, 15 minutes before it starts, and
+ * deletes the earlier entries. If that fails, shows a message and returns false.
  */
-export const replaceBroadcastReminders = (broadcast: ScheduledBroadcast): Promise<void> => enqueue(() => writeEntries(broadcast))
-
-/** Adds a scheduled broadcast's reminders to the calendar. If that fails, shows a message and returns false. */
 export async function addRemindersOfBroadcast(broadcast: ScheduledBroadcast): Promise<boolean> {
   try {
-    await replaceBroadcastReminders(broadcast)
+    await enqueue(() => writeEntries(broadcast))
     return true
   }
   catch (error) {
@@ -107,7 +105,7 @@ export async function addRemindersOfBroadcast(broadcast: ScheduledBroadcast): Pr
  * Updates the existing reminders of an anchor's scheduled broadcasts: moves those of changed broadcasts, and deletes
  * those of cancelled ones and of those for which the user has turned reminders off. Adds none for other broadcasts.
  */
-export const updateExistingRemindersOfAnchor = (userId: number, currentBroadcasts: ImRoomForeshow[]): Promise<void> => enqueue(async () => {
+const updateExistingRemindersOfAnchor = (userId: number, currentBroadcasts: ImRoomForeshow[]): Promise<void> => enqueue(async () => {
   for (const [id, reminder] of Object.entries(storedReminders())) {
     if (reminder.userId !== userId)
       continue
@@ -124,6 +122,13 @@ export const updateExistingRemindersOfAnchor = (userId: number, currentBroadcast
     }
   }
 })
+
+/** Fetches an anchor's scheduled broadcasts, and updates the user's calendar reminders for those that have changed. */
+export async function fetchScheduleAndUpdateReminders(userId: number, quiet = false): Promise<ImRoomForeshow[]> {
+  const { data: { content } } = await getScheduledBroadcastsOf(userId, quiet)
+  updateExistingRemindersOfAnchor(userId, content).catch(error => console.debug('reminders', error))
+  return content
+}
 
 /** Returns the ids of the anchors for whose scheduled broadcasts the calendar contains reminders. */
 export const anchorsWithReminders = (): number[] => [...new Set(Object.values(storedReminders()).map(({ userId }) => userId))]

@@ -1,5 +1,4 @@
-import { getScheduledBroadcastsOf } from '@/api/liveHall'
-import { anchorsWithReminders, updateExistingRemindersOfAnchor } from './reminders'
+import { anchorsWithReminders, fetchScheduleAndUpdateReminders } from './reminders'
 
 /**
  * Updates all calendar reminders of scheduled broadcasts, which may have been moved or cancelled while the app was
@@ -7,5 +6,5 @@ import { anchorsWithReminders, updateExistingRemindersOfAnchor } from './reminde
  */
 export async function updateAllExistingReminders(): Promise<void> {
   for (const userId of anchorsWithReminders())
-    await getScheduledBroadcastsOf(userId, true).then(({ data }) => updateExistingRemindersOfAnchor(userId, data.content)).catch(error => console.debug('reminders', error))
+    await fetchScheduleAndUpdateReminders(userId, true).catch(error => console.debug('reminders', error))
 }

@@ -2,7 +2,7 @@ import type { TrainOrder } from '@/wire/trains'
 import { TICKET_CHANGE_STATE, TRAIN_ORDER_STATUS } from '@/wire/trains'
 
 /** How an order's state is displayed: colour, title and text */
-export interface OrderState {
+export interface OrderBanner {
   /** The colour. "busy" also shows a progress bar, "wait" a clock. */
   tone: 'busy' | 'wait' | 'good' | 'bad' | 'plain'
   title: string
@@ -17,7 +17,7 @@ const WAITING_TEXT = '正在为您加快占座中…'
  * What is displayed for an order whose tickets are being changed or were changed. It takes precedence over the order's
  * own state.
  */
-const TICKET_CHANGE_STATES: Record<TrainOrder['changePay'], OrderState | undefined> = {
+const TICKET_CHANGE_STATES: Record<TrainOrder['changePay'], OrderBanner | undefined> = {
   [TICKET_CHANGE_STATE.holding]: { tone: 'busy', title: '改签占座中99%', text: WAITING_TEXT },
   [TICKET_CHANGE_STATE.unconfirmed]: { tone: 'wait', title: '改签待确认', text: '', hasCountdown: true },
   [TICKET_CHANGE_STATE.issuing]: { tone: 'wait', title: '改签出票中', text: '' },
@@ -25,7 +25,7 @@ const TICKET_CHANGE_STATES: Record<TrainOrder['changePay'], OrderState | undefin
   [TICKET_CHANGE_STATE.none]: undefined,
 }
 
-export function trainOrderBannerOf({ changePay, orderStatus, orderStatusName: title, unFinishedReason }: TrainOrder): OrderState {
+export function trainOrderBannerOf({ changePay, orderStatus, orderStatusName: title, unFinishedReason }: TrainOrder): OrderBanner {
   const change = TICKET_CHANGE_STATES[changePay]
   // If the tickets were returned after a change, shows the refund, not the change.
   if (change && orderStatus !== TRAIN_ORDER_STATUS.returned)

@@ -1,4 +1,3 @@
-import type { ChosenTrain } from '@/wire/trains'
 import { formatChinaDate } from '@/common/time/china'
 import { addDays, formatMonthDay, labelTodayOrTomorrow, labelTodayTomorrowOrWeekday } from '@/common/time/days'
 import { serverNow } from '@/common/time/serverTime'
@@ -45,7 +44,3 @@ export function formatTicketsLeft(left: number): string {
     return '无'
   return left > 20 ? '有票' : `${left}张`
 }
-
-/** Converts a train from the list to the props of `RideCard`. */
-export const toRideCardProps = ({ fromTime, fromStation, toTime, toStation, runTime, trainCode, arrive_days }: Pick<ChosenTrain, 'fromTime' | 'fromStation' | 'toTime' | 'toStation' | 'runTime' | 'trainCode' | 'arrive_days'>) =>
-  ({ fromTime, fromStation, toTime, toStation, run: formatRunTime(runTime), code: trainCode, days: arrive_days })

@@ -1,6 +1,6 @@
 import type { NotificationPayload } from '@/platform/notifications'
 import { pickFieldsFromJson } from '@/common/schema'
-import { createChatReference, getOpenChat, isSameChat } from '@/data/chats/chatKey'
+import { createChatReference, getOpenChat, isSameChat } from '@/data/chats/chatReference'
 import { jump_url } from '@/frame/navigation'
 import { clearNotifications, onNotificationTap } from '@/platform/notifications'
 import { useUser } from '@/store/user'

@@ -21,7 +21,7 @@ it('marks messages as read that were still being stored when the user left the c
   const rows = [{ id: -5, type: 'chat', action: '0', sender: 8 }]
   const app = createApp({})
   app.provide(pageKey, topPage()!)
-  app.runWithContext(() => effectScope().run(() => useMarkAsRead({ peer: '8', action: '0' } as ChatPeerAndRights, { parts: { value: [{ rows }] } } as unknown as ChatHistoryState)))
+  app.runWithContext(() => effectScope().run(() => useMarkAsRead({ peer: '8', action: '0' } as ChatPeerAndRights, { chunks: { value: [{ rows }] } } as unknown as ChatHistoryState)))
   expect(markChatAsRead).toHaveBeenCalledTimes(1)
 
   back()

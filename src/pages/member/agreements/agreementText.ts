@@ -6,15 +6,13 @@ export interface TextSpan {
   link?: boolean
 }
 
-/**
- * The operator's details for placeholders such as `{company}` in agreements. Lines whose detail isn't configured are
- * left out.
- */
+/** The operator's details, by the names of their placeholders in agreements */
 const OPERATOR_DETAILS: Record<string, string> = {
   company: siteinfo.company,
   address: siteinfo.companyAddress,
   email: siteinfo.companyEmail,
 }
+const PLACEHOLDER = /\{(\w+)\}/g
 
 const ELEMENTS = ['p', 'h1', 'h2'] as const
 const INDENT_PATTERNS = [/^（\d+）/, /^[①②③④⑤⑥⑦⑧⑨⑩]/]
@@ -28,19 +26,24 @@ function parseSpans(text: string): TextSpan[] {
 }
 
 /**
- * Parses an agreement into paragraphs and headings, and fills in the operator's details. "# " begins the title, "## " a
- * section, "**" encloses bold text. Numbered clauses are indented.
+ * Fills in the operator's details for placeholders such as `{company}`. Leaves out lines whose detail isn't configured.
+ */
+export const fillInOperatorDetails = (text: string): string => text.split('\n')
+  .filter(line => [...line.matchAll(PLACEHOLDER)].every(([, name]) => OPERATOR_DETAILS[name]))
+  .join('\n')
+  .replace(PLACEHOLDER, (_, name) => OPERATOR_DETAILS[name])
+
+/**
+ * Parses an agreement into paragraphs and headings. "# " begins the title, "## " a section, "**" encloses bold text.
+ * Numbered clauses are indented.
  */
 export function parseAgreement(text: string) {
-  return text.split('\n').filter(Boolean).flatMap((line) => {
-    const names = [...line.matchAll(/\{(\w+)\}/g)].map(([, name]) => name)
-    if (names.some(name => !OPERATOR_DETAILS[name]))
-      return []
+  return text.split('\n').filter(Boolean).map((line) => {
     const [, mark, content] = /^(#{0,2}) ?(.*)$/.exec(line)!
     return {
       kind: ELEMENTS[mark.length],
       depth: INDENT_PATTERNS.findIndex(sign => sign.test(content)) + 1,
-      parts: parseSpans(content.replace(/\{(\w+)\}/g, (_, name) => OPERATOR_DETAILS[name])),
+      parts: parseSpans(content),
     }
   })
 }

@@ -1,7 +1,7 @@
 import type { MessageRow } from '@/data/types'
 import type { Favourite } from '@/wire/note'
 import { pickFieldsFromJson } from '@/common/schema'
-import { createDisplayOnlyRow } from '@/features/forwarding/forwardedMessages'
+import { createDisplayOnlyRow } from '@/data/messages/messageRow'
 import { FORMAT } from '@/wire/formats'
 import { ACTION } from '@/wire/packets'
 
