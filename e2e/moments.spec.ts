@@ -164,6 +164,7 @@ test('a video gets a cover, a longer one is refused, and notifications are read 
   await expect.poll(() => poster.evaluate((image: HTMLImageElement) => image.naturalWidth)).toBe(64)
 
   await moment(his, '看海').getByRole('button', { name: '赞 0' }).click()
+  await expect(moment(his, '看海').getByRole('button', { name: '赞 1' })).toBeVisible()
   await moment(his, '看海').getByRole('button', { name: '评论 0' }).click()
   await sendComment(his, '评论：安娜', '带上我')
   // Text typed while a comment is being sent is kept; the sent text is removed.
