@@ -192,7 +192,7 @@ test('in a voice room, a viewer gets a seat on request, is muted and removed, an
   await seat(third, '池鱼').click()
   await sheet(third).getByRole('button', { name: '断开连接' }).click()
   await expect(seat(his, '加入连线')).toHaveCount(8)
-  expect(await openDevices()).toEqual([])
+  await expect.poll(openDevices).toEqual([])
 })
 
 test('a manager can moderate a live room until the anchor removes the role', async ({ browser, request }) => {

@@ -49,11 +49,10 @@ test('the menu of a message offers the right actions, and only the author can re
   await button(theirs, '发送').click()
   await expect(message(mine, '哪里错了').locator('blockquote')).toContainText('您：写错的')
 
-  await mine.context().setOffline(true)
+  await devRequest(request, 'fault', { path: '/message/revoke', mode: 'drop', times: 2 })
   await selectAction(mine, /^(?!.*哪里).*写错的/s, '撤回')
   await expectHint(mine, '网络连接失败，请稍后重试')
   await expect(messageBubble(mine, /^(?!.*哪里).*写错的/s)).toBeVisible()
-  await mine.context().setOffline(false)
   // The recall reaches the others although its response is lost.
   await devRequest(request, 'fault', { path: '/message/revoke', mode: 'lose' })
   await selectAction(mine, /^(?!.*哪里).*写错的/s, '撤回')

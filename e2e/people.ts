@@ -56,7 +56,11 @@ export function simulatePhoneEvent(page: Page, type: string, message: object = {
 }
 
 /** Opens a page above the others, like a link. */
-export const openPage = (page: Page, url: string) => simulatePhoneEvent(page, 'open', { url })
+export async function openPage(page: Page, url: string): Promise<void> {
+  await simulatePhoneEvent(page, 'open', { url })
+  // The app ignores taps right after a page was opened, so that a double tap opens only one.
+  await page.waitForTimeout(100)
+}
 
 /**
  * Sends a request to the local server's development endpoints, for example `codes`; with a body, for example `fault`.
