@@ -14,7 +14,7 @@ import { createVerifierFromSentHash, derivePasswordSalt, isRightPasswordHash, WR
 import { endSession, endSessionsOf, identifyDeviceAndSetCookie, knownDeviceIdOrOthers } from '../signIn/sessions'
 import { signIn, signInOrRequireCode } from '../signIn/signIn'
 import { partnerPasswordSaltOf } from '../world/partners'
-import { passwordVerifierOf, setPassword } from '../world/passwords'
+import { findPasswordVerifier, setPassword } from '../world/passwords'
 import { usersByTelephone } from '../world/people'
 import { findSessionByToken, issueSessionToken } from '../world/sessions'
 
@@ -22,7 +22,7 @@ const PADDING_LENGTH = 6
 
 const findPasswordSalt = (account: string) => {
   const user = findByTelephoneOrName(account)
-  return (user ? passwordVerifierOf(user.id)?.salt : partnerPasswordSaltOf('kvt', account)) ?? derivePasswordSalt(user?.telephone ?? account)
+  return (user ? findPasswordVerifier(user.id)?.salt : partnerPasswordSaltOf('kvt', account)) ?? derivePasswordSalt(user?.telephone ?? account)
 }
 
 /**
@@ -45,7 +45,7 @@ export function signInAndRegistrationRoutes(route: Routes) {
     const user = findByTelephoneOrName(context.fields.text('telephone').trim())
     if (!user)
       throw new Refusal(WRONG_PASSWORD)
-    ensureRightAndNotLocked(`user ${user.id} ${knownDeviceIdOrOthers(user.id, context)}`, isRightPasswordHash(context.fields.text('password'), passwordVerifierOf(user.id)), WRONG_PASSWORD)
+    ensureRightAndNotLocked(`user ${user.id} ${knownDeviceIdOrOthers(user.id, context)}`, isRightPasswordHash(context.fields.text('password'), findPasswordVerifier(user.id)), WRONG_PASSWORD)
     return signInOrRequireCode(user, context)
   })
 

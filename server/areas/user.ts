@@ -20,7 +20,7 @@ import { createVerifierFromSentHash, derivePasswordSalt, isRightPasswordHash } f
 import { endSessionsOf } from '../signIn/sessions'
 import { maySeeAnyDynamicsOf } from '../world/dynamics'
 import { linkedPartnerOf } from '../world/partners'
-import { passwordVerifierOf, setPassword } from '../world/passwords'
+import { findPasswordVerifier, setPassword } from '../world/passwords'
 import { customerServiceUser, findBlock, findFriend, findFriendRequestSentBy, friendsOf, mutes, mutesOf, toUserRecordForViewer, users, usersByTelephone } from '../world/people'
 import { fansOf, findUserFollow, followingOf } from '../world/userFollows'
 import { enforceHourlyRecipientLimit } from '../writeLimits'
@@ -31,7 +31,7 @@ const THEMES = ['classics', 'vip']
  * Throws unless this is the signed-in user's password. Wrong attempts are counted separately from those on the sign-in
  * page, so that strangers can't lock the user out.
  */
-const checkPassword = (uid: number, password: string) => ensureRightAndNotLocked(`owner ${uid}`, isRightPasswordHash(password, passwordVerifierOf(uid)), '密码错误')
+const checkPassword = (uid: number, password: string) => ensureRightAndNotLocked(`owner ${uid}`, isRightPasswordHash(password, findPasswordVerifier(uid)), '密码错误')
 
 function ensureFound(user: Readonly<User> | undefined): Readonly<User> {
   if (!user)
@@ -121,7 +121,7 @@ export function userRoutes(route: Routes) {
   /** Changes the password, and signs out all other devices, in case one was lost. */
   route.patch('/user/password', ({ actor, fields, session }) => {
     checkPassword(actor.id, fields.text('oldPassword'))
-    setPassword(actor.id, createVerifierFromSentHash(fields.text('newPassword'), passwordVerifierOf(actor.id)?.salt ?? derivePasswordSalt(actor.telephone)))
+    setPassword(actor.id, createVerifierFromSentHash(fields.text('newPassword'), findPasswordVerifier(actor.id)?.salt ?? derivePasswordSalt(actor.telephone)))
     endSessionsOf(actor.id, session)
   })
   route.post('/user/pwdVerify', ({ actor, fields }): void => checkPassword(actor.id, fields.text('password')))

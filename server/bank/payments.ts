@@ -253,7 +253,7 @@ export interface NotifyOptions { isQuiet?: boolean }
  * Handles money that has arrived for an attempt to pay. Delivers the order once; refunds money that comes twice, late,
  * in the wrong amount, or for something that can't be delivered.
  */
-export function handleIncomingPayment(secret: string, { isQuiet = false }: NotifyOptions = {}): void {
+export function handleOrderPaid(secret: string, { isQuiet = false }: NotifyOptions = {}): void {
   const charge = findChargeBySecret(secret)
   if (!charge || charge.state === 'done')
     return

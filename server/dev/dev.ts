@@ -14,7 +14,7 @@ import { basicMode } from '../messaging/basicMode'
 import { closeChannelSocket } from '../messaging/connections'
 import { resetIdAndTimeCounters } from '../messaging/ids'
 import { removeUndeliveredMessageCopies } from '../messaging/mailboxes'
-import { resetPacketThrottle } from '../messaging/throttle'
+import { resetRepeatedUpdateThrottle } from '../messaging/throttle'
 import { resetRateLimits } from '../rateLimiter'
 import { Refusal } from '../refusal'
 import { MAIN_USERS, SEEDED_PASSWORD, seededPasswordVerifier } from '../seed/people'
@@ -57,7 +57,7 @@ export function devPanelRoutes({ open }: Routes) {
     basicMode.on = false
     clearFilesFolder()
     clearAllAttempts()
-    resetPacketThrottle()
+    resetRepeatedUpdateThrottle()
     resetRateLimits()
     resetIdAndTimeCounters()
     // After a reset, session ids start again from 1: connections left open would receive packets for new sessions.

@@ -10,7 +10,7 @@ import { nextUniqueTime } from '../messaging/ids'
 import { Refusal } from '../refusal'
 import { linkedPartnerOf, membershipDaysLeft } from '../world/partners'
 import { nameOf, users } from '../world/people'
-import { isPrivilegedInRoom, isRoomManager, isSuperUser } from './access'
+import { isProtectedFromModeration, isRoomManager, isSuperUser } from './access'
 import { sendEventToRoomSockets } from './connections'
 import { ensureCanModerateRoom, ensureCanModerateUser, updateSeatMicrophone } from './seats'
 
@@ -41,13 +41,13 @@ function checkDanmaku(room: LiveRoomState, { uid }: Participant, content: string
  * disabled before they got that role.
  */
 function ensureMayChat({ anchor, chatDisabledUntil }: LiveRoomState, uid: number): void {
-  if ((chatDisabledUntil.get(uid) ?? 0) > now() && !isPrivilegedInRoom(anchor, uid))
+  if ((chatDisabledUntil.get(uid) ?? 0) > now() && !isProtectedFromModeration(anchor, uid))
     throw new Refusal(BANNED_FROM_CHAT)
 }
 
 function disableChatFor(room: LiveRoomState, by: number, uid: number, seconds: number): void {
   ensureCanModerateRoom(room, by)
-  if (isPrivilegedInRoom(room.anchor, uid))
+  if (isProtectedFromModeration(room.anchor, uid))
     throw new Refusal('暂无权限')
   room.chatDisabledUntil.set(uid, now() + Math.min(seconds, CHAT_BAN_S) * 1000)
 }

@@ -4,7 +4,7 @@ import { WebSocket } from 'ws'
 import { ACTION } from '@/wire/packets'
 import { channel } from '../channel'
 import { startTestServer } from '../testing'
-import { resetPacketThrottle } from './throttle'
+import { resetRepeatedUpdateThrottle } from './throttle'
 
 let server: TestServer
 let lastNumber = 13700000000
@@ -312,7 +312,7 @@ it('never delivers an older name after a newer one, even when the server restart
   const rename = (name: string) => friend.request('PATCH', '/user/name', { name })
   for (const name of ['一', '二', '三', '四'])
     await rename(name)
-  resetPacketThrottle()
+  resetRepeatedUpdateThrottle()
   await rename('五')
   await me.post('/dev/clock', { ms: 10_000 })
   expect((await waitingFor(me)).at(-1)).toBe('103 五')

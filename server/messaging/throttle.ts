@@ -68,7 +68,7 @@ function isStillRelevant({ userId, packet }: Readonly<HeldPacket>): boolean {
 }
 
 /** Forgets how many packets were delivered recently, for all users. Packets that are held back stay so. */
-export const resetPacketThrottle = (): void => deliveries.clear()
+export const resetRepeatedUpdateThrottle = (): void => deliveries.clear()
 
 /**
  * Throttles packets of which only the latest matters, so that nobody can flood a user: three are delivered at once,

@@ -13,7 +13,7 @@ export interface PasswordVerifier {
 interface StoredPassword extends Stored, PasswordVerifier {}
 
 const storedPasswords = defineCollection<StoredPassword>('logins')
-export const passwordVerifierOf = (userId: number) => storedPasswords.get(userId)
+export const findPasswordVerifier = (userId: number) => storedPasswords.get(userId)
 
 export function setPassword(userId: number, verifier: PasswordVerifier): void {
   if (storedPasswords.get(userId))

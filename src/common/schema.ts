@@ -119,7 +119,7 @@ export function record<Of extends Fields>(entries: Of): Schema<Flatten<InferReco
 }
 
 /** A value that fits one of several schemas; the first that accepts it parses it. */
-export const union = <Of extends Schema>(schemas: Of[]): Schema<Infer<Of>> => createSchema((value) => {
+export const anyOf = <Of extends Schema>(schemas: Of[]): Schema<Infer<Of>> => createSchema((value) => {
   for (const { parse } of schemas) {
     const parsedValue = parse(value)
     if (parsedValue !== undefined)

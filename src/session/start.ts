@@ -15,7 +15,7 @@ import { isPublicRoute, RouteGuard } from './guard'
 import { sessionServices } from './services'
 import { sessionState, showListsAsLoadingDuring } from './sessionState'
 import { logout, remove_user } from './signOut'
-import { fetchAndStoreInitialData, hasAccountData, refreshAccountDataIfDue } from './syncAccount'
+import { fetchAndStoreInitialData, hasAccountData, refreshContactsAndGroupsWhenDue } from './syncAccount'
 import { retryTokenInvalidations } from './tokenInvalidation'
 
 const REBUILD_MESSAGE = '本地数据一直无法打开。重新建立后，能读取的内容会保留，聊天记录会从服务器恢复。'
@@ -165,7 +165,7 @@ export async function init(): Promise<void> {
   for (const event of ['networkBack', 'appShow', 'channelConnected'] as const)
     onAppEvent(event, () => sessionState.phase === 'ready' && loadMissingContacts())
   for (const event of ['appShow', 'channelConnected'] as const)
-    onAppEvent(event, () => sessionState.phase === 'ready' && refreshAccountDataIfDue())
+    onAppEvent(event, () => sessionState.phase === 'ready' && refreshContactsAndGroupsWhenDue())
   retryTokenInvalidations()
   onAppEvent('networkBack', retryTokenInvalidations)
   onAppEvent('appShow', retryTokenInvalidations)

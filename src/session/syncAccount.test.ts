@@ -9,7 +9,7 @@ import { ReplyTable } from '@/db/messageTables'
 import { insert, select } from '@/db/queries'
 import { onAnyTableChanged } from '@/db/tableChanges'
 import { getItem, removeItem, setItem } from '@/store/cache'
-import { fetchAndStoreInitialData, hasAccountData, refreshAccountDataIfDue } from './syncAccount'
+import { fetchAndStoreInitialData, hasAccountData, refreshContactsAndGroupsWhenDue } from './syncAccount'
 
 vi.mock('@/api/account')
 
@@ -46,7 +46,7 @@ it('applies changes from other devices without undoing local ones', async () => 
   vi.useFakeTimers({ toFake: ['performance', 'setTimeout', 'clearTimeout'] })
   const look = () => {
     vi.advanceTimersByTime(1e7)
-    return refreshAccountDataIfDue()
+    return refreshContactsAndGroupsWhenDue()
   }
   try {
     const written = new Set<string>()

@@ -104,21 +104,21 @@ async function refreshWithRetry(db: Database): Promise<void> {
     if (await refreshOnce(db))
       return
   }
-  refreshTimer = setTimeout(refreshAccountDataIfDue, MIN_INTERVAL_MS)
+  refreshTimer = setTimeout(refreshContactsAndGroupsWhenDue, MIN_INTERVAL_MS)
 }
 
 /**
  * Fetches changes made on other devices about which the server sends no packets, such as remarks, mutes and blocked
  * users. Called when the app comes to the front or reconnects. If the last refresh was recent, postpones this one.
  */
-export async function refreshAccountDataIfDue(): Promise<void> {
+export async function refreshContactsAndGroupsWhenDue(): Promise<void> {
   clearTimeout(refreshTimer)
   const db = currentDatabase.value
   if (!db || currentRefresh || !hasAccountData(db.userId))
     return currentRefresh
   const remainingMs = nextRefreshAt - performance.now()
   if (remainingMs > 0) {
-    refreshTimer = setTimeout(refreshAccountDataIfDue, remainingMs)
+    refreshTimer = setTimeout(refreshContactsAndGroupsWhenDue, remainingMs)
     return
   }
   currentRefresh = refreshWithRetry(db).catch(error => console.debug('account data', error)).finally(() => currentRefresh = undefined)

@@ -1,5 +1,5 @@
 import type { Infer } from '@/common/schema'
-import { flag, id, key, list, longText, name, number, optional, record, text, union } from '@/common/schema'
+import { anyOf, flag, id, key, list, longText, name, number, optional, record, text } from '@/common/schema'
 
 /** Returned instead of an album page that can't be shown: the message for the user, and the page to open instead */
 const albumReport = record({ message: key, type: key, redirect: text })
@@ -53,7 +53,7 @@ const albumPage = record({
   member: record({ uid: number, nickname: name, avatar: text }),
 })
 export type AlbumPage = Infer<typeof albumPage>
-export const albumFriends = union([albumReport, albumPage])
+export const albumFriends = anyOf([albumReport, albumPage])
 
 const albumPostPage = record({
   title: name,
@@ -64,7 +64,7 @@ const albumPostPage = record({
   shareinfo: record({ title: name, url: text, cover: text, desc: text }),
 })
 export type AlbumPostPage = Infer<typeof albumPostPage>
-export const albumDetail = union([albumReport, albumPostPage])
+export const albumDetail = anyOf([albumReport, albumPostPage])
 
 export const albumDeleted = record({ message: text, type: text, redirect: text })
 export const albumVideo = record({ url: text })

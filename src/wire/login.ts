@@ -1,7 +1,7 @@
 import type { ApiEnvelope } from './envelope'
 import type { CurrentUser } from './user'
 import type { Infer, Schema } from '@/common/schema'
-import { flag, number, optional, record, text, union } from '@/common/schema'
+import { anyOf, flag, number, optional, record, text } from '@/common/schema'
 import { currentUser } from './user'
 
 /** The response to a successful sign-in of any kind, which `login_call_back` handles */
@@ -37,7 +37,7 @@ export interface PartnerLoginFields extends DeviceFields {
  * must also enter a code. The code is sent to `telephone`, a masked number that some servers omit.
  */
 export type PasswordReply = ApiEnvelope<(CurrentUser & { isLogin: true }) | { isLogin: false, telephone?: string }>
-export const passwordReply = union([record({ ...currentUser.entries, isLogin: flag }), record({ isLogin: flag, telephone: optional(text) })]) as Schema<PasswordReply['data']>
+export const passwordReply = anyOf([record({ ...currentUser.entries, isLogin: flag }), record({ isLogin: flag, telephone: optional(text) })]) as Schema<PasswordReply['data']>
 
 export const accountExists = record({
   isRegister: flag,

@@ -7,7 +7,7 @@ import { parseTime } from '@/common/time/time'
 import { PAYMENT_REFUNDED, PAYMENT_SUCCEEDED } from '@/wire/bank'
 import { CHANGED_TICKET, SEAT_TYPE, TICKET_CHANGE_STATE, TRAIN_ORDER_STATUS, UNPAID_ORDER_EXISTS } from '@/wire/trains'
 import { couponTemplates, giveCoupon } from '../../bank/coupons'
-import { handleIncomingPayment, moneyLogOf } from '../../bank/payments'
+import { handleOrderPaid, moneyLogOf } from '../../bank/payments'
 import { startTestServer } from '../../testing'
 
 let server: TestServer
@@ -127,7 +127,7 @@ const post = async (path: string, body: object) => {
 async function openPayment({ orderNo, customerOrderNo, totalAmount, changePay, changePayAmount }: TrainOrder): Promise<() => void> {
   const isChange = changePay !== TICKET_CHANGE_STATE.none
   const info = await post('/aliPay/createPayOrder', { paymentType: 'alipay', mvrxOrderNo: customerOrderNo, orderNo, payAmount: Number(isChange ? changePayAmount : totalAmount), orderType: isChange ? 2 : 1 })
-  return () => info && handleIncomingPayment(new URLSearchParams(info).get('order')!)
+  return () => info && handleOrderPaid(new URLSearchParams(info).get('order')!)
 }
 
 /** All payments and refunds of a user, oldest first */

@@ -9,7 +9,7 @@ import { chatReferenceOfMessage, createChatReference, isSameChat } from '@/data/
 import { parseMessageTitleJson } from '@/data/content/messageTitle'
 import { findChatMessagesStoredSince, findMessagesWhere, GetMessageList, getMsg } from '@/data/messages/history'
 import { stableMessageKeyOf } from '@/data/messages/messageKey'
-import { createTemporaryDisplayRow } from '@/data/messages/messageRow'
+import { createTemporaryReceivedRow } from '@/data/messages/messageRow'
 import { RECALLED_TEXT } from '@/data/messages/messages'
 import { isOwnMessage } from '@/data/people/authors'
 import { SEND_FAILURE } from '@/features/chats/failures'
@@ -146,7 +146,7 @@ export function useChatHistory(peer: Id, action: Id) {
   function showArrivingMessage(packet: SocketPacket) {
     if (loading || parseMessageTitleJson(packet.title).qt)
       return
-    const row = createTemporaryDisplayRow(packet)
+    const row = createTemporaryReceivedRow(packet)
     if (!isLoaded(row) && isSameChat(chatReferenceOfMessage(row, useUser().user!.id), chat))
       show([{ ...row, id: -row.messageId, ...EMPTY_COLUMNS }])
   }

@@ -132,7 +132,7 @@ export function createOwnMessageRow(packet: SocketPacket, quoted?: MessageRow): 
 }
 
 /** Creates a row to show a received message before it is stored, without its quote and the author's saved name. */
-export function createTemporaryDisplayRow(packet: SocketPacket): NewMessage {
+export function createTemporaryReceivedRow(packet: SocketPacket): NewMessage {
   const draft = createDraft(packet)
   const name = draft.title.name ?? ''
   return toRow(draft, { name, alias: draft.type === 'group' ? name : '' })

@@ -16,7 +16,7 @@ export interface Author {
 /** The fields that identify a message's author */
 export type AuthorFields = Pick<MessageRow, 'type' | 'action' | 'sender' | 'extra'>
 
-export function identifyMessageAuthor({ type, action, sender, extra }: AuthorFields): Author {
+export function authorReferenceOfMessage({ type, action, sender, extra }: AuthorFields): Author {
   switch (type) {
     case 'group':
       return { kind: action === ACTION.robotMessage ? 'robot' : 'user', id: extra }
@@ -31,7 +31,7 @@ export function identifyMessageAuthor({ type, action, sender, extra }: AuthorFie
 }
 
 export function isOwnMessage(row: AuthorFields): boolean {
-  const { kind, id } = identifyMessageAuthor(row)
+  const { kind, id } = authorReferenceOfMessage(row)
   return kind === 'user' && sameId(id, useUser().user?.id)
 }
 
@@ -43,7 +43,7 @@ export const isLocalOnlyMessage = (row: MessageRow): boolean => row.isLocal === 
  * robots and official accounts.
  */
 export function findSavedAuthorName(row: AuthorFields, groupNames: Record<string, string> = {}): string {
-  const { kind, id } = identifyMessageAuthor(row)
+  const { kind, id } = authorReferenceOfMessage(row)
   const { aliasMap, names } = useUser()
   return kind === 'user' ? aliasMap[id] || groupNames[id] || names[id] || '' : ''
 }
@@ -60,7 +60,7 @@ export function displayNameOf(uid: Id | undefined, name: string | null | undefin
 export const memberDisplayName = ({ uid, name, alias }: { uid: Id, name: string, alias?: string }): string => remarkOf(uid) || removeDirectionMarks(alias || name)
 
 export function avatarOfMessageAuthor(row: AuthorFields): string {
-  const { kind, id } = identifyMessageAuthor(row)
+  const { kind, id } = authorReferenceOfMessage(row)
   switch (kind) {
     case 'user':
       return getAvatar(id)

@@ -3,7 +3,7 @@ import type { MessageRow } from '@/data/types'
 import { tryParseJson } from '@/common/json'
 import { pickFieldsFromJson } from '@/common/schema'
 import { isRegularMessage, stripMessageHtml } from '@/data/content/messageKinds'
-import { identifyMessageAuthor, isLocalOnlyMessage } from '@/data/people/authors'
+import { authorReferenceOfMessage, isLocalOnlyMessage } from '@/data/people/authors'
 import { FORMAT } from '@/wire/formats'
 import { isCallPacket } from '@/wire/packets'
 
@@ -41,7 +41,7 @@ export interface ChatRecord {
 export function createChatRecord(rows: MessageRow[], titleName: string): ForwardedMessage {
   const list = rows.map((row, id): RecordedMessage => {
     const { action, name, format, timestamp } = row
-    const { id: author } = identifyMessageAuthor(row)
+    const { id: author } = authorReferenceOfMessage(row)
     return { id, action, sender: author, extra: author, name, format, content: convertForForwarding(row).content, timestamp }
   })
   return { format: FORMAT.record, content: JSON.stringify({ list, titleName } satisfies ChatRecord) }

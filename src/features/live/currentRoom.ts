@@ -23,7 +23,7 @@ import { joinLiveRoom } from './session/liveSession'
 export interface EntryOptions {
   /** Watches without being listed among the viewers; for super users only */
   isHidden?: boolean
-  /** Creates the anchor's devices if `passDevicesToNextRoom` wasn't called before, for example after a reload. */
+  /** Creates the anchor's devices if `passDevicesToBroadcast` wasn't called before, for example after a reload. */
   createDevices?: () => LiveDevices
 }
 
@@ -39,7 +39,7 @@ const roomPage = shallowRef<OpenPage>()
 /** Devices that the anchor has opened for the room that starts next */
 let handedOverDevices: LiveDevices | undefined
 /** Called when a broadcast has started: the anchor's room, which opens next, continues with these devices. */
-export const passDevicesToNextRoom = (devices: LiveDevices): void => void (handedOverDevices = devices)
+export const passDevicesToBroadcast = (devices: LiveDevices): void => void (handedOverDevices = devices)
 
 const isOpen = ({ state: { phase } }: Room) => phase === 'entering' || phase === 'in'
 

@@ -15,7 +15,7 @@ import { getAvatar } from '@/store/avatars'
 import { useUser } from '@/store/user'
 import { ROOM_TYPE, ROOM_VISIBILITY, SEAT_COUNT, STREAM_SOURCE } from '@/wire/live'
 import { toastIfDeviceNotOpened } from '../media/deviceErrors'
-import { passDevicesToNextRoom } from './currentRoom'
+import { passDevicesToBroadcast } from './currentRoom'
 import { cancelPendingEndRequests, endBroadcastOnServer } from './endBroadcastOnServer'
 
 /** The anchor's settings for a new broadcast */
@@ -102,7 +102,7 @@ export function createBroadcastStarter(devices: LiveDevices) {
         await endBroadcastOnServer()
       return false
     }
-    passDevicesToNextRoom(devices)
+    passDevicesToBroadcast(devices)
     return true
   }
 

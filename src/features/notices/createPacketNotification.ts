@@ -4,7 +4,7 @@ import type { SocketPacket } from '@/wire/packet'
 import { sameId } from '@/common/ids'
 import { splitByEmojisAndLinks } from '@/common/texts/splitByEmojisAndLinks'
 import { convertMessageToText } from '@/data/content/preview'
-import { createTemporaryDisplayRow, getMessageNameAlias } from '@/data/messages/messageRow'
+import { createTemporaryReceivedRow, getMessageNameAlias } from '@/data/messages/messageRow'
 import { findSavedAuthorName } from '@/data/people/authors'
 import { findGroup } from '@/data/people/groups'
 import { isMissedInvitation, parseMemberNamesById } from '@/features/calls/callRecords'
@@ -65,7 +65,7 @@ async function createText(packet: SocketPacket): Promise<Pick<SystemNotification
   if (!call && !isMessage(packet))
     return undefined
 
-  const message = createTemporaryDisplayRow(packet)
+  const message = createTemporaryReceivedRow(packet)
   const { alias, name, titleObj } = await getMessageNameAlias(packet)
   const author = findSavedAuthorName(message) || alias || name || titleObj.name || ''
   if (call)

@@ -13,7 +13,7 @@ const RECONNECT_DELAY_MS = 2000
  * Connects devices directly, without a media server: each viewer has a connection to each person on a seat. Viewers
  * start the connections, so people on seats needn't know who watches.
  */
-export const openPeerConnectionsToSeats: OpenRoomMedia = ({ me, own, hasPicture, signal }) => {
+export const openPeerConnections: OpenRoomMedia = ({ me, own, hasPicture, signal }) => {
   const peers = new Map<number, Peer>()
   const participants = shallowReactive(new Map<number, RemoteMedia>())
   let seated = new Set<number>()

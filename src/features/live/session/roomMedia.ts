@@ -63,7 +63,7 @@ export function createRoomMedia(context: LiveSessionContext, server: ServerAcces
   async function connect({ ticket, film }: RoomEntrance): Promise<RoomMedia | undefined> {
     if (film)
       return createVideoFilePlayback(film, id)
-    const open = siteinfo.livekit_host ? (await import('../engine/mediaServer')).openMediaServerConnection : (await import('../engine/peerConnections')).openPeerConnectionsToSeats
+    const open = siteinfo.livekit_host ? (await import('../engine/mediaServer')).openMediaServerConnection : (await import('../engine/peerConnections')).openPeerConnections
     return context.isOpen() ? open({ roomId: id, me: me.id, own: devices.media, hasPicture: state.info?.type === ROOM_TYPE.video, ticket, ...server }) : undefined
   }
 

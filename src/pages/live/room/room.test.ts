@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { effectScope, nextTick, shallowRef } from 'vue'
-import { batchTaps } from './batchTaps'
 import { useGradualLines } from './chat/gradualLines'
+import { createTapBatcher } from './createTapBatcher'
 import { nextDanmakuTop } from './effects/danmakuTop'
 import { useGiftBanners } from './effects/giftBanners'
 
@@ -11,7 +11,7 @@ afterEach(() => void vi.useRealTimers())
 it('reports taps together, and taps on something else separately', () => {
   const handed: [string, number, number][] = []
   const start = Date.now()
-  const taps = batchTaps(500, (thing: string, count) => handed.push([thing, count, Date.now() - start]))
+  const taps = createTapBatcher(500, (thing: string, count) => handed.push([thing, count, Date.now() - start]))
   const tapAt = (ms: number, thing: string) => setTimeout(taps.tap, ms, thing)
   for (const ms of [0, 150, 400])
     tapAt(ms, 'rose')

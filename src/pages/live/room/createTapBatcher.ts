@@ -2,7 +2,7 @@
  * Counts quick taps on the same thing and reports them together: `ms` after the first tap, when something else is
  * tapped, or on `finish`.
  */
-export function batchTaps<Thing>(ms: number, report: (thing: Thing, count: number) => void) {
+export function createTapBatcher<Thing>(ms: number, report: (thing: Thing, count: number) => void) {
   let running: { thing: Thing, count: number, timer: ReturnType<typeof setTimeout> } | undefined
 
   function finish(): void {

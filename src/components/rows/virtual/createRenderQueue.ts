@@ -7,7 +7,7 @@ type RenderStep = () => void
  * Renders off-screen content in small steps, a few per frame. `onIdle` is called after the last step, unless `finish`
  * has run it.
  */
-export function useRenderQueue(onIdle: () => void) {
+export function createRenderQueue(onIdle: () => void) {
   const takeBudget = useRowBudgetPerFrame()
   let waiting: RenderStep[] = []
   let frame = 0
@@ -39,4 +39,4 @@ export function useRenderQueue(onIdle: () => void) {
   }
 }
 
-export type RenderQueue = ReturnType<typeof useRenderQueue>
+export type RenderQueue = ReturnType<typeof createRenderQueue>
