@@ -18,7 +18,7 @@ export interface BuiltApp {
   dev: <Answer>(path: string, body: object) => Promise<Answer>
   /** Opens a browser in which the person is signed in */
   openBrowserOf: (person: Person) => Promise<BrowserContext>
-  /** Adds a page to the built app, for comparison */
+  /** Adds a bare page to the folder of the built app, as a yardstick for the speed of the app's own pages */
   addPage: (name: string, html: string) => void
   /** Opens the browser of a new user whose backlog contains one message from each of `friends` friends */
   openBrowserWithBacklog: (friends: number) => Promise<{ context: BrowserContext, userId: number }>

@@ -57,9 +57,9 @@ function trackLongestPause(): () => number {
   }
 }
 
-/** Times for the same messages of a backlog, in milliseconds */
+/** Durations measured with one and the same backlog of messages, in milliseconds */
 export interface CatchUpTimes {
-  /** Inserting only the rows into the database */
+  /** Inserting the finished rows of the messages into the database: the yardstick for `whole` */
   bare: number
   /** Catching up on the backlog as the app does it, from the request to the updated chats */
   whole: number

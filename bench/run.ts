@@ -1,12 +1,12 @@
 import { readdirSync, writeFileSync } from 'node:fs'
 import process from 'node:process'
 
-/** A measured value, compared to a yardstick from the same run */
+/** A measured value, compared to a yardstick: another value of the same run, or a fixed one */
 export interface Measure {
   name: string
   value: number
   yardstick: number
-  /** The maximum ratio of value to yardstick */
+  /** The highest acceptable ratio of `value` to `yardstick`, which is a simpler measurement or a fixed value */
   limit: number
   unit?: string
 }

@@ -80,7 +80,7 @@ export function findLayoutProblems(): string[] {
     if (rects.length && size < SMALLEST_TEXT - 0.01)
       faults.add(`type of ${size.toFixed(1)} px: ${nameOf(element)}`)
     for (const { left, top, right, bottom } of rects) {
-      // The letters are vertically centred in their line.
+      // The rectangle can be higher than the letters. Assumes that they are in its vertical middle.
       const half = Math.min(bottom - top, size) / 2
       const middle = (top + bottom) / 2
       const letters = { left, right, top: middle - half, bottom: middle + half }
@@ -148,7 +148,7 @@ export function findLayoutProblems(): string[] {
     }
     const [before, after] = [reach(x, y, -1, 0), reach(x, y, 1, 0)]
     const width = Math.max(right - left, before + after - 1)
-    // Elements in a row may be tappable in full height only near the left edge.
+    // Other elements in a list row may cover the target's middle, so its height is also measured near the left edge.
     const heights = [x, phone.left + SMALLEST_TARGET / 2].map(x => reach(x, y, 0, -1) + reach(x, y, 0, 1) - 1)
     const height = Math.max(bottom - top, ...heights)
     // Allows one pixel of rounding at each edge.

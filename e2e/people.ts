@@ -9,8 +9,8 @@ export interface Person {
 let lastPhoneNumber = 13700000000
 
 /**
- * Creates a user without friends on the local server. Options such as `{ points: 100 }` also create a linked Quorvel
- * account.
+ * Creates a user on the local server, by default without friends. With `{ points: 100 }` as `more`, the user also gets
+ * a linked account on the sister platform, which holds the points.
  */
 export async function createPerson(request: APIRequestContext, name: string, friends: number[] = [], more: object = {}): Promise<Person> {
   return devRequest(request, 'user', { telephone: String(++lastPhoneNumber), password: 'abcd1234', name, friends, ...more })

@@ -27,7 +27,7 @@ export async function fillStorage(): Promise<string> {
   }
 }
 
-/** Adds a note and returns the number of notes, or the error if writing failed. */
+/** Adds a row to a test table of the browser's database. Returns the number of rows, or the name of the error. */
 export async function insertTestRow(): Promise<number | string> {
   try {
     const db = await openDatabaseFile(7)

@@ -94,7 +94,7 @@ const QUERIES: Record<string, string[]> = {
   'pages/map/index': ['longitude=120.1551&latitude=30.2741&name=安和书店'],
   'pages/map/see_map': ['longitude=120.1551&latitude=30.2741&name=安和书店&address=青湖巷517号'],
   'pages/member/emoticonsDetail': ['id=2'],
-  // The page with the user's groups isn't available yet and closes immediately.
+  // The page with the user's groups hasn't been built yet: it displays a toast, then closes.
   'pages/member/group': [],
   'pages/member/groupHis': ['id=1'],
   'pages/member/permission': ['id=2'],
@@ -161,7 +161,7 @@ const QUERIES: Record<string, string[]> = {
   'pages/ticket/code': ['code=999123'],
   'pages/ticket/detail': ['orderNo=T1'],
   'pages/ticket/detailReturn': ['orderNo=T3'],
-  // The page for editing a passenger gets the passenger from the previous page.
+  // The page for editing a passenger gets the passenger from the previous page. Its address alone opens it empty.
   'pages/ticket/editUser': [],
   'pages/ticket/index': ['', 'CouponType=2'],
   'pages/ticket/list': ['start=上海&end=北京&isTrain=true'],

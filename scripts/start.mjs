@@ -4,7 +4,7 @@ import { ensurePackages } from './install.mjs'
 
 ensurePackages()
 
-// Open pages reload when the sources change. `LIVE= npm start` switches that off.
+// With `LIVE`, open pages reload when the sources change, and live rooms get sample activity. Off: `LIVE= npm start`
 const env = { LIVE: 'yes', ...process.env }
 const server = spawn(process.execPath, ['--import', 'tsx', 'server/main.ts'], { stdio: 'inherit', env })
 server.on('exit', code => process.exit(code ?? 0))

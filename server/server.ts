@@ -42,7 +42,8 @@ export interface ServerOptions {
  */
 const MAX_SOCKET_MESSAGE = 65_536
 /**
- * Limits for the form fields of a file upload, which are held in memory. Uploads need only a signature and its policy.
+ * Limits for the form fields of a file upload, which are held in memory. Uploads need at most two fields: a signature
+ * and the policy that it signs.
  */
 const UPLOAD_FIELD_LIMITS = { fields: 10, fieldSize: 10_000, parts: 20 }
 

@@ -6,8 +6,8 @@ const MB = 1024 * 1024
 const HOUR_MS = 3600_000
 
 /**
- * Throws when a user stores more than 30 MB in an hour: all data is held in memory. Allows thousands of pages of text,
- * or eight requests a second.
+ * Throws when a user's requests add up to more than 30 MB in an hour, because all data is held in memory. Every request
+ * counts at least 1 KB, so eight small ones a second are allowed.
  */
 const limitWriting = createRateLimiter(30 * MB, HOUR_MS)
 const MIN_REQUEST_SIZE = 1024

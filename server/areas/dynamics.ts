@@ -87,8 +87,8 @@ function getVisibleDynamic({ fields, actor }: Pick<SignedInRequest, 'fields' | '
 }
 
 /**
- * Creates an endpoint that adds the user's like to a post, or removes it if there is one, and returns the number of
- * likes. Also used for saving posts.
+ * Creates an endpoint that adds the user's like to a post, or removes an existing one, and returns the number of likes.
+ * Also used for the user's favourites.
  */
 function createMarkToggle({ all, on, find }: typeof dynamicLikes, type: InteractionNotice['type'], childType: number) {
   return (request: SignedInRequest): number => {

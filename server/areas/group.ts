@@ -35,9 +35,10 @@ export function groupRoutes(route: Routes) {
     const invited = fields.ids('idList')
     enforceHourlyRecipientLimit(actor.id, invited.length)
     const uids = filterInvitableUsersOrThrow(actor, invited)
+    const name = fields.requiredLine('name', '群名称不能为空')
     consumeGroupCreationAllowance(actor, uids.length + 1)
     const createtime = now()
-    const group = groups.add({ uid: actor.id, name: fields.requiredLine('name', '群名称不能为空'), notice: '', state: 0, allowjoin: 0, createtime })
+    const group = groups.add({ uid: actor.id, name, notice: '', state: 0, allowjoin: 0, createtime })
     addMemberSilently(group, actor.id, OWNER)
     addMembersAndNotify(group.id, actor, uids)
     request.created = group.id

@@ -92,7 +92,7 @@ export function sisterPlatformAccountRoutes(route: Routes) {
 const QUESTIONS = [['3 + 5 = ?', '8'], ['7 × 2 = ?', '14'], ['20 - 9 = ?', '11']] as const
 const questionFor = ({ id }: { id: number }) => QUESTIONS[id % QUESTIONS.length]
 
-/** Returns the progress with the daily tasks, and checks that a person does them. */
+/** Returns the progress with the daily tasks (advertisements and check-ins), and checks that the user isn't a bot. */
 export function dailyTaskRoutes(route: Routes) {
   route.get('/kvt/taskProgress', ({ actor, fields }): TaskProgress => ({ ...adTaskProgressOf(actor.id, fields.line('deviceId', '')), q: questionFor(actor)[0], desc: '' }))
   route.post('/kvt/aliVerifyCaptcha', ({ fields }): void => redeemCaptchaProof(fields.text('captchaVerifyParam', '')))

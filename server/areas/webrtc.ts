@@ -15,7 +15,7 @@ import { callMemberOf, calls, callsByTag, findPairCallFromTo, updateCallMember }
 import { findGroupMember, membershipsOf } from '../world/groups'
 import { findBlock, users } from '../world/people'
 
-/** The packet that reports each event of a call: first for calls between two users, then for group calls */
+/** The packet that reports each event of a call between two users. `GROUP_CALL_ACTIONS` has those for group calls. */
 const CALL_ACTIONS = {
   accept: ACTION.callAccepted,
   reject: ACTION.callRefused,
@@ -270,7 +270,7 @@ function groupCallRoutes(route: Routes): void {
       const call = getGroupCall(request, 'rings', 'in')
       ensureNotAnsweredElsewhere(call, request)
       leaveGroupCall(call, request.actor.id, GROUP_CALL_ACTIONS[answer])
-      // Other devices stop ringing by themselves after the same time, so they needn't be notified.
+      // After a timeout, the user's other devices stop ringing by themselves, too, so they needn't be notified.
       if (answer === 'timeout')
         return
       removeInvitation(call, request.actor.id)

@@ -17,8 +17,8 @@ export interface CouponTemplate extends Stored {
   left: number
   instructions: string
   /**
-   * What the coupon is for: `type` 1 is a train, 2 a plane, 3 a hotel. `couponType` 1 lowers the fare, 2 the price of a
-   * service.
+   * What the coupon is for: `type` 1 is a train, 2 a plane, 3 a hotel. `couponType` 1 lowers the fare, 2 the
+   * service fee.
    */
   type: 1 | 2 | 3
   couponType: 1 | 2
@@ -66,7 +66,7 @@ export const giveCoupon = (uid: number, kind: number): Readonly<Coupon> =>
 export interface CouponOrder {
   /** What is ordered: 1 a train, 2 a plane, 3 a hotel */
   type: number
-  /** What the coupon shall lower: 1 the fare, 2 the price of a service */
+  /** What the coupon shall lower: 1 the fare, 2 the service fee */
   couponType: number
   /** Price of the order in yuan */
   total: Amount

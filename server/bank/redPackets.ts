@@ -109,7 +109,7 @@ export function createRedPacket({ uid, groupId, kind, total, count, remark, char
   return id
 }
 
-/** Returns a red packet from one of the user's groups, or throws. */
+/** Finds a red packet by its id. Throws when there is none, or when the user isn't in the group that it was sent to. */
 export function getVisibleRedPacket(uid: number, id: number): Readonly<RedPacket> {
   const packet = redPackets.get(id)
   if (!packet || !findGroupMember(packet.groupId, uid))

@@ -44,7 +44,7 @@ export const faults: Fault[] = []
 /**
  * Paths of requests with payment passwords, codes or card numbers, which are recorded without their parameters and body
  */
-const CONFIDENTIAL = /^\/(?:code|ankCard|fastPay|aliPay|coupon\/exchangeCoupon|redPacket\/sendRedPacket|imUserGiftInfo\/userRecharge|imUserAccount\/imGfWithdraw)\b/
+const CONFIDENTIAL = /^\/(?:code|ankCard|fastPay|aliPay|coupon\/exchangeCoupon|redPacket\/sendRedPacket|kvt\/payGoodsOrder|kvt\/authCodeLogin|qnlt\/user\/validateTrainAccount|imUserGiftInfo\/userRecharge|imUserAccount\/imGfWithdraw)\b/
 const isConfidential = (path: string) => CONFIDENTIAL.test(path)
 
 const sizeOf = ({ body, headers }: RecordedRequest) => body ? Number(headers['content-length'] ?? MAX_BODY_SIZE) : 0

@@ -37,7 +37,7 @@ export const buckets = new Map<string, Bucket>([
     maxPixels: MAX_AVATAR_PIXELS,
     notify(name) {
       notifyFriendsOfProfileChange(Number(name), ACTION.pictureChanged)
-      // A group without its own picture displays avatars of its members, so its picture changes, too.
+      // A group without a picture of its own displays its first members' avatars, so a new avatar changes that, too.
       membershipsOf(Number(name)).filter(({ groupId, uid }) => membersInGroupPicture(groupId).some(one => one.uid === uid) && !findFile('group-icon', String(groupId))).forEach(({ groupId }) => notifyGroup(groupId, ACTION.groupPictureChanged))
     },
   }],

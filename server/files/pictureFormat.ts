@@ -23,10 +23,7 @@ function countJpegPixels(readAt: ReadAt): number {
   return Infinity
 }
 
-/**
- * Returns the pixels of a GIF's first frame if it's larger than the size in the file's header, otherwise those of the
- * header.
- */
+/** Returns the number of pixels in a GIF's first frame, or in the size that its header names if that is larger. */
 function countGifPixels(readAt: ReadAt): number {
   const area = (at: number) => readAt(at).readUInt16LE() * readAt(at + 2).readUInt16LE()
   const [flags] = readAt(10)
@@ -81,8 +78,7 @@ export interface PictureFormat {
   /** MIME type, detected from the content */
   type: string
   /**
-   * Number of pixels, each of which takes four bytes of memory when displayed. If the file doesn't tell, it's Infinity
-   * for JPEG and GIF, and 0 for HEIF and AVIF.
+   * Number of pixels, each of which takes four bytes of memory when displayed; Infinity if the file doesn't tell
    */
   pixels: number
 }

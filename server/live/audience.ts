@@ -10,7 +10,10 @@ import { isSuperUser } from './access'
 /** How many viewers' avatars the room's top bar shows */
 const MAX_AVATARS = 3
 
-/** Returns the viewers in a room, without hidden ones and the anchor, sorted by the diamonds they have given. */
+/**
+ * Returns the viewers in a live room, sorted by the diamonds they have given. Leaves out the anchor, and super users
+ * who watch invisibly.
+ */
 export function rankVisibleViewers({ anchor, participants }: LiveRoomState): { uid: number, diamonds: number }[] {
   const given = new Map(broadcastViewersOf(currentBroadcastOf(anchor)?.id ?? 0).map(({ uid, diamonds }) => [uid, diamonds]))
   return [...participants.values()]

@@ -17,7 +17,10 @@ import { ensureCanModerateRoom, ensureCanModerateUser, updateSeatMicrophone } fr
 /** Accepts the next danmaku slightly early, in case the phone's clock runs faster than the server's. */
 const CLOCK_TOLERANCE_MS = 500
 
-/** The badge in front of a user's danmaku: anchor, manager or member. Other users may not send any and get none. */
+/**
+ * Returns the badge in front of a user's danmaku: anchor, manager of the room, or paying member of the sister or
+ * partner platform. Returns undefined for other users, who may not send danmaku.
+ */
 function danmakuSymbolOf({ anchor }: LiveRoomState, uid: number): number | undefined {
   const isMember = (platform: 'kvt' | 'qv') => membershipDaysLeft(linkedPartnerOf(platform, uid)) > 0
   return uid === anchor ? 1 : isRoomManager(anchor, uid) ? 2 : isMember('kvt') ? 3 : isMember('qv') ? 4 : undefined

@@ -32,8 +32,8 @@ export interface LiveRoomState {
   anchor: number
   roomCode: string
   /**
-   * When the anchor's device last sent something. Until it does, also after a restart of the server, when this state
-   * was created.
+   * When the anchor's device last sent something. Until it does, this is when the state was created: at the start of
+   * the broadcast, or after a restart of the server.
    */
   anchorLastSeenAt: number
   participants: Map<number, Participant>

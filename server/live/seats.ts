@@ -116,7 +116,7 @@ function removeSeatRequest(room: LiveRoomState, { requestId, userId, invited }: 
 
 function closeSeatRequest(room: LiveRoomState, request: PendingSeatRequest, result: 'accepted' | 'rejected' | 'cancelled'): void {
   const { requestId, requestAction, userId, invited } = request
-  // The result names the guest: the invited user or the applicant.
+  // The guest is whoever would get the seat: the invited user or, for an application, the applicant.
   const guest = invited ?? userId
   const requester = room.participants.get(userId)
   if (requester)

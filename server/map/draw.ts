@@ -153,7 +153,7 @@ class MapDrawing {
     const every = STREET_SPACING[rank]
     const wider = { lane: STREET_SPACING.road, road: STREET_SPACING.avenue, avenue: STREET_SPACING.motorway, motorway: Infinity }[rank]
     const isOfThisKind = (line: number) => line % wider !== 0
-    // Leaves gaps in some lanes, so that blocks differ in size.
+    // Leaves out pieces of the smallest streets, so that the blocks of houses between the streets differ in size.
     const open = (line: number, piece: number, way: number) => rank !== 'lane' || seededRandomNumber(line, piece, way) > 0.2
     const step = Math.max(1, Math.round(0.12 / this.pxPerPoint))
     const draw = (line: number, from: number, to: number, way: number, at: (piece: number) => Point) => {

@@ -24,8 +24,8 @@ const MEMBERS_PER_REWARD = 5
 const countOwnedGroups = (uid: number) => groups.all().filter(group => group.uid === uid).length
 
 /**
- * Whether the user may create another group: `isPopUp` if another advertisement must be watched first. An advertisement
- * still counts if creating the group after it has failed.
+ * Whether the user may create another group. `isPopUp`: the user must watch an advertisement first. An advertisement
+ * watched earlier still counts if no group was created with it.
  */
 export function groupCreationLimitStatusOf({ id, isVip }: Readonly<User>): GroupLimit {
   const nowCount = countOwnedGroups(id)

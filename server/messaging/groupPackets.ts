@@ -54,7 +54,7 @@ function removeConfirmed(groupId: number): void {
   packets.slice(0, indexOfFirstIdAbove(packets, until)).forEach(({ id }) => unconfirmedPackets.remove(id))
 }
 
-/** Ends a mailbox's subscription to a group. It still receives the packets sent before that. */
+/** Ends the subscription of a device's mailbox to a group. The mailbox still receives the packets sent before that. */
 export function unsubscribeMailboxFromGroup(mailbox: number, groupId: number): void {
   for (const position of positionsOfMailbox(mailbox).filter(one => one.groupId === groupId && one.end === undefined)) {
     if (hasConfirmedAll(groupPositions.change(position.id, { end: latestPacketId(groupId) })))
@@ -92,9 +92,7 @@ function* unconfirmedAfter(position: Readonly<GroupPosition>, after: number): Ge
   }
 }
 
-/**
- * Returns the packets that a mailbox hasn't confirmed, with an id above `after`: the first `maxPerGroup` of each group.
- */
+/** Returns the first `maxPerGroup` packets of each group that a device hasn't confirmed, with an id above `after`. */
 export function findUnconfirmedGroupPackets({ id, uid }: Readonly<Mailbox>, after: number, maxPerGroup: number): Readonly<UnconfirmedPacket>[] {
   const backlog: Readonly<UnconfirmedPacket>[] = []
   for (const position of positionsOfMailbox(id)) {
@@ -130,8 +128,8 @@ function advancePosition(position: Readonly<GroupPosition>, confirmedUntil: numb
 }
 
 /**
- * Returns the id up to which a mailbox has confirmed all packets, given that it has confirmed all up to `from`, and
- * `alsoConfirmed`.
+ * Returns the id up to which a device has confirmed all packets of a group. All up to `from` are known to be confirmed,
+ * and so is the packet with the id `alsoConfirmed`.
  */
 function findConfirmedUntil({ id, groupId }: Readonly<GroupPosition>, from: number, alsoConfirmed?: number): number {
   const packets = groupPackets(groupId)

@@ -15,8 +15,9 @@ export function sendJson(socket: WebSocket, message: object): void {
 }
 
 /**
- * How many messages one connection may send; each full kilobyte counts as another one. The app sends most on joining a
- * full meeting: a few dozen for each participant. The limit keeps a client from blocking the server or flooding others.
+ * How many messages a connection may send at once, and per second after that; each full kilobyte counts as another one.
+ * The app sends most on joining a full meeting: a few dozen for each participant. The limits keep a client from
+ * blocking the server or flooding others.
  */
 const MAX_MESSAGES_AT_ONCE = 1000
 const MAX_MESSAGES_PER_SECOND = 100

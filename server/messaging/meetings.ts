@@ -10,7 +10,7 @@ import { receiveJsonMessages, sendJson } from './jsonSocket'
 interface Ticket {
   uid: number
   tag: string
-  /** The id of the session that requested the ticket. When that session ends, the ticket becomes invalid. */
+  /** The id of the session that requested this ticket for a meeting. The ticket is valid until that session ends. */
   session: number
 }
 

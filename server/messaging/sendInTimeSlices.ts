@@ -3,7 +3,7 @@ const SLICE_MS = 20
 
 const queues = new Map<number, Iterator<unknown>[]>()
 
-/** Sends packets of the first group for one time slice, then moves that group to the end of the queue. */
+/** Sends packets to the first chat group in the queue for one time slice, then moves that group to the end. */
 function sendSlice(): void {
   const [[groupId, queue]] = queues
   const until = performance.now() + SLICE_MS

@@ -8,7 +8,7 @@ import { defineCollection } from '../world/collection'
 import { findGroupMember, groups } from '../world/groups'
 import { findBlock, findFriendRequestSentBy } from '../world/people'
 
-/** Topics of which only the latest packet matters. The packets in one row replace each other. */
+/** Kinds of packets of which users need only the latest. Each inner list is a topic: its packets replace each other. */
 const TOPICS: PacketName[][] = [
   ['friendAsked'],
   ['pictureChanged'],
@@ -35,13 +35,13 @@ interface HeldPacket extends Stored {
 }
 
 const PAUSE_MS = 10_000
-/** How many packets of a topic are delivered without a pause, so that quick corrections aren't delayed */
+/** How many packets of a topic, such as new names, are delivered at once, so that quick corrections aren't delayed */
 const MAX_WITHOUT_PAUSE = 3
 const heldPackets = defineCollection<HeldPacket>('heldNews')
 const heldByKey = heldPackets.index(({ key }) => key)
 /**
- * For each topic, sender and receiver: when the current ten seconds began, and how many packets came since then; oldest
- * first
+ * For each of the `TOPICS`, with its sender and receiver: when the current ten seconds began, and how many packets came
+ * since then; oldest first
  */
 const deliveries = new Map<string, { at: number, times: number }>()
 

@@ -48,7 +48,10 @@ function stateOf(wheel: Readonly<Wheel>) {
   return wheel.until <= now() ? PLAYER_STATE.late : PLAYER_STATE.running
 }
 
-/** Returns the user's latest wheel, or creates a new one if that was won or expired more than a day ago. */
+/**
+ * Returns the user's latest prize wheel. Creates a new one if there is none, or if a day has passed since the latest
+ * was won or expired.
+ */
 export function getOrCreateWheel(uid: number): Readonly<Wheel> {
   const last = lastWheelOfUser(uid)
   if (last && (last.won ?? last.until) + DAY_MS > now())
@@ -99,7 +102,7 @@ function ensureRunning(wheel: Readonly<Wheel>): void {
     throw new Refusal(state === PLAYER_STATE.paid ? '本次活动已领取' : '活动已结束')
 }
 
-/** Picks a random prize, or the one set under `/dev` if the current stage of the wheel has such a prize. */
+/** Picks a random prize, or the one set under `/dev` if the wheel's current stage (points, ingots or cards) has it. */
 function pickPrize(slots: Slot[], requested?: string): { slot: Slot, value: string } {
   const isAmount = Number(requested) > 0
   const slot = slots.find(({ value }) => value === requested) ?? pickRandom(isAmount ? slots.filter(({ level }) => level !== 4) : slots)

@@ -14,8 +14,9 @@ const VERIFIED: Record<string, string> = { KM100001: '11010119900307123X', KM100
 const UNLINKED_USER = 2
 
 /**
- * Creates accounts on the sister platform ("kvt") and at the partner ("qv"). All users but one have linked theirs; two
- * accounts belong to people who haven't joined Mivora yet.
+ * Creates accounts on the two platforms whose members can sign in here: the sister platform ("kvt") and the partner
+ * ("qv"). All users but one have linked an account on the sister platform. Two accounts belong to people who haven't
+ * joined Mivora yet.
  */
 export async function seedPartnerPlatformAccounts(): Promise<void> {
   const verifier = await seededPasswordVerifier()

@@ -11,7 +11,7 @@ import { TICKET_STATUS } from '../trains/states'
 import { trainsBetween } from '../trains/timetable'
 import { trainOrderByNumber, trainOrders } from '../world/trains'
 
-/** Id of the user who has seeded train orders */
+/** Id of the user who owns the train orders in the test data */
 const TRAVELLER = 1
 
 function createSeatRequest(from: string, to: string, days: number, passengerIds: number[]): TrainSeatRequest {

@@ -8,7 +8,7 @@ import { defineDelayedJob, now } from '../clock'
 import { Refusal } from '../refusal'
 import { afterSales, afterSalesOf, orders } from '../world/shop/orders'
 
-/** When an order is cancelled after its points were paid, they are refunded a day later. */
+/** Points paid for an order that is then cancelled are refunded a day later, as the app tells the buyer. */
 const POINTS_REFUND_DELAY_MS = 24 * 3600_000
 
 /** The points to pay for an order, in addition to the money */

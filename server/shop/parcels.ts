@@ -7,7 +7,10 @@ import { CITIES } from '../map/cities'
 
 const TRANSIT_MS = 24 * 3600_000
 
-/** Returns where a parcel starts or arrives on the map: the centre of the city, or of another one in its province. */
+/**
+ * Returns where a parcel starts or arrives on the map: the centre of the city or, if the map lacks that city, of
+ * another one in its province.
+ */
 function positionOf(province: string, city: string, name: string): ShopOrder['origin'] {
   const matchingCity = CITIES.find(one => one.name === city) ?? CITIES.find(one => one.province === province)
   return matchingCity && { name, longitude: matchingCity.longitude, latitude: matchingCity.latitude }

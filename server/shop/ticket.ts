@@ -16,7 +16,7 @@ export function createShopTicket({ id }: Readonly<Session>): ShopTicket {
   return { ticket: `${text}.${signText(`${PURPOSE} ${text}`)}`, lasts_ms: VALID_MS }
 }
 
-/** Returns the session that a ticket was created for, if both are still valid. */
+/** Returns the session that a ticket for the shop was created for, if the ticket and the session are still valid. */
 export function findSessionByShopTicket(ticket: string): Readonly<Session> | undefined {
   const [, text = '', until = '', signature = ''] = /^(\d{1,15}\.(\d{1,15}))\.([\w-]{1,100})$/.exec(ticket) ?? []
   if (!isValidSignature(`${PURPOSE} ${text}`, signature) || Number(until) < now())

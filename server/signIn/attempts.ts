@@ -31,7 +31,7 @@ export function ensureRightAndNotLocked(subject: string, isRight: boolean, refus
   throw new Refusal(refusal)
 }
 
-/** Clears the wrong attempts of all subjects that start with `prefix`. */
+/** Clears the wrong attempts of all subjects that start with `prefix`, such as those of one user on several devices. */
 export function clearAttemptsByPrefix(prefix: string): void {
   for (const key of wrongAttempts.keys()) {
     if (key.startsWith(prefix))

@@ -44,9 +44,9 @@ export function sendCode(purpose: CodePurpose, telephone: string, context: Reque
 }
 
 /**
- * Throws unless `code` is the last one sent for this purpose and subject; otherwise uses it up and returns its record.
- * A code is valid once, for five minutes. Requesting a new one doesn't reset the number of wrong attempts. Pass
- * `context` where the request needs no sign-in: then strangers can't lock the owner out.
+ * Throws unless `code` is the last one sent for this purpose and subject, at most five minutes ago; otherwise uses it
+ * up and returns its record. A new code doesn't reset the number of wrong attempts. With `context`, they are counted
+ * separately for each device that the owner has used, so that strangers can't lock the owner out.
  */
 export function redeemCode(purpose: CodePurpose, subject: string, code: string, context?: RequestContext): SentCode {
   const key = `${purpose} ${subject}`

@@ -22,7 +22,7 @@ interface ChangeRef {
   chaNo: string
 }
 
-/** Returns a ticket change with its order, or undefined if the change was cancelled or isn't in this state any more. */
+/** Returns a ticket change with its order; undefined if the change was cancelled or has another status by now. */
 function findChange({ order: id, chaNo }: ChangeRef, status: number): [StoredTrainOrder, TicketChange] | undefined {
   const order = trainOrders.get(id)
   const change = order?.changes.find(entry => entry.chaNo === chaNo)

@@ -21,8 +21,9 @@ function parseBerths(kinds: Berth[], counts: string, byType: boolean): Berth[] {
 }
 
 /**
- * Returns each passenger's chosen seat or berth with its price. `byType`: the request counts berths by their type, as
- * for a new order with a single train; otherwise (round trips, ticket changes) in the order of the price list.
+ * Returns each passenger's chosen seat or berth with its price. The request has one digit for each kind of berth: with
+ * `byType` in the order lower, middle, upper (new orders with a single train), otherwise in the order of the price list
+ * (round trips, ticket changes).
  */
 export function parsePricedSeatChoices({ seatType, ticketPrice, otherSeats }: SeatClass, request: TrainSeatRequest, byType: boolean): PricedSeatChoice[] {
   const { passengerIds, chooseSeats, chooseSleeper } = request
@@ -37,7 +38,7 @@ export function parsePricedSeatChoices({ seatType, ticketPrice, otherSeats }: Se
   return passengerIds.map((_, at) => ({ price: ticketPrice, code: codes[at] }))
 }
 
-/** The passengers of a booking sit together in four rows. They can choose seats in the first two. */
+/** A booking's seats fill at most four rows: two for chosen seats, and two for passengers who haven't chosen. */
 const ROWS_PER_GROUP = 4
 const SELECTABLE_ROWS = 2
 const ROWS = 16

@@ -83,12 +83,15 @@ export function createRideWithTickets(uid: number, request: TrainSeatRequest, by
   return { ...ride, tickets }
 }
 
-/** Whether the train has enough seats left in the ride's seat class, after all other bookings */
+/**
+ * Whether the train has enough seats left in the ride's seat class. Bookings that still wait for their seats don't
+ * count, so that the earliest one gets the last seat.
+ */
 export function hasEnoughSeats(ride: Ride): boolean {
   const { fromStation, toStation, fromDateTime, trainNo } = ride.train
   const train = trainsBetween(fromStation, toStation, fromDateTime.slice(0, 10)).find(one => one.trainNo === trainNo)
   const left = train?.Seats.find(({ seatType }) => seatType === ride.seatType)?.leftTicketNum ?? 0
-  return left - otherBookingsOnSameTrain(ride).flatMap(({ tickets }) => tickets).filter(holdsSeat).length >= ride.tickets.length
+  return left - otherBookingsOnSameTrain(ride).flatMap(({ tickets }) => tickets).filter(ticket => holdsSeat(ticket) && ticket.status !== TICKET_STATUS.holding).length >= ride.tickets.length
 }
 
 /**

@@ -138,7 +138,7 @@ function citiesBetween(from: RailCity, to: RailCity): RailCity[] {
 
 /**
  * Returns the city where a train that stops at `at` on its way to `to` has started; undefined if it starts at `at`.
- * With the two swapped, returns where the train ends. The choice is random, but the same for the same `numbers`.
+ * With the two swapped, returns where the train ends. The choice is random; `numbers` are its seed.
  */
 function pickOuterCity(at: RailCity, to: RailCity, ...numbers: number[]): RailCity | undefined {
   const candidates = RAIL_CITIES.filter(one => railKm(one, at) < MAX_EXTENSION_KM && isOnTheWay(one, at, to))

@@ -117,7 +117,7 @@ function compactJournal(): void {
 interface Index<T> {
   key(record: T): unknown
   add(record: T): void
-  /** `value`: the key under which the record was added; the record may have changed since. */
+  /** `value` is the key under which the index holds the record. The record may have changed since it was added. */
   delete(record: T, value: unknown): void
   clear(): void
 }

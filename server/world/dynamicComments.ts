@@ -23,8 +23,8 @@ const commentsByPost = comments.index(({ dynamicId }) => dynamicId)
 const repliesByComment = comments.index(({ parentId }) => parentId)
 
 /**
- * Whether a block hides a comment from the viewer: with its author or, for a reply, with the author of the comment
- * above. Doesn't check whether the viewer may see the post.
+ * Whether a comment is hidden because its author and the viewer have a block between them. A reply is also hidden by a
+ * block between the viewer and the author of the comment to which it belongs. Doesn't check access to the post.
  */
 export function isCommentHiddenByBlock({ uid, parentId }: Readonly<Comment>, viewer: number): boolean {
   const parent = comments.get(parentId ?? 0)

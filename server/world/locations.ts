@@ -38,7 +38,7 @@ export function distanceInKm(one: Place, other: Place): number {
   return Math.hypot(across, one.lat - other.lat) * KM_PER_DEGREE
 }
 
-/** How many seeded users appear near any position. They have no phones; without them, a search would find nobody. */
+/** How many seeded users appear near any position, so that a search finds somebody even if no real user is near */
 const SIMULATED_USER_COUNT = 24
 
 export function simulatedUserLocationsNear({ lng, lat }: Place): UserLocation[] {

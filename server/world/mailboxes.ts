@@ -35,8 +35,8 @@ export interface GroupPosition extends Stored {
 }
 
 /**
- * A group packet that a mailbox has confirmed before an earlier one. `position` is the id of the mailbox's
- * `GroupPosition`, `place` that of the packet.
+ * A group packet that a mailbox has confirmed although an earlier one is still unconfirmed. `position` is the id of the
+ * mailbox's `GroupPosition`, `place` the id of the `UnconfirmedPacket`.
  */
 export interface ConfirmedAhead extends Stored {
   position: number

@@ -38,7 +38,7 @@ export const taskAdViewsOnDevice = taskAdViews.index(({ device, day }) => `${dev
 /** A user's daily check-ins in a row; `day` is the last one. The id is the user's id. */
 export interface CheckInStreak extends Stored {
   day: string
-  /** Number of days in a row, at most seven */
+  /** On how many days in a row the user has checked in, at most seven */
   count: number
 }
 

@@ -5,7 +5,7 @@ import { defineCollection } from './collection'
 
 /** An offline merchant, or the application to become one. Pictures are stored as "bucket/name". */
 export interface Store extends Stored, MerchantApplicationForm, Pick<StoreApplication, 'state' | 'auditIdea'> {
-  /** The user who runs the store; 0 for seeded ones */
+  /** Id of the user who runs this offline store; 0 for seeded stores */
   uid: number
   createTime: number
 }

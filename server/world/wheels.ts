@@ -9,11 +9,11 @@ export interface Wheel extends Stored {
   until: number
   score: number
   ingots: number
-  /** Number of copies of each beast card, in the order of `CARDS` */
+  /** How many of each beast card the user has won, in the order of `CARDS`; the game is won with all five kinds. */
   cards: number[]
   spins: number
   watched: number
-  /** When the user had all beast cards, and so won the game */
+  /** When the user won the game by getting the last missing kind of beast card */
   won?: number
 }
 

@@ -30,8 +30,9 @@ export async function findPointsPaymentsSinceAttempt(earlier: EarlierAttempt) {
 }
 
 /**
- * Creates the write options that find the points payment of an earlier attempt in the log, by its amount. If the log
- * has another name than `name` for it, the user is always asked.
+ * Creates the part of a `Write` that looks in the points log for a payment of the same amount since an earlier attempt.
+ * If the log has another name than `name` for the payment, it may have bought something else: even on a retry, the user
+ * is asked whether to pay again.
  */
 export const createDuplicatePointsPaymentCheck = (points: string, name: string): Pick<Write, 'mark' | 'findExisting'> => ({
   mark: String(Number(points)),

@@ -12,12 +12,13 @@ export interface DiamondPurchase {
   payPassword: string
 }
 
-/** Stored instead of the diamond balance before a top-up, if that isn't known */
+/** Stored with a top-up in place of the diamond balance before it, if the app doesn't know that balance */
 const UNKNOWN_BALANCE = ''
 
 /**
- * Finds out from the diamond balance whether an earlier top-up worked. On a retry, only a balance that has grown by
- * exactly the bought amount proves it. Otherwise, any change counts, and the user is asked.
+ * Finds out from the diamond balance whether an earlier top-up worked. On a retry, the balance must have grown by
+ * exactly the bought amount; then nothing is bought again. Before a different top-up, any change of the balance is
+ * enough, because the user is asked whether to buy more.
  */
 async function findRecharge(earlier: EarlierAttempt, bought: number) {
   if (matchesSentText(UNKNOWN_BALANCE, earlier))

@@ -88,7 +88,10 @@ export const momentNewMeList = (currentPage: number) => fetchPostPage('/momentNe
 export const publishDynamic = (dynamic: NewDynamic) => ajax({ url: '/momentNew/publishDynamic', method: 'POST', data: dynamic, isJson: true, needToken: true, makes: {
   what: 'post',
   mark: dynamic.text,
-  /** The list has no times, so its newest post may be an older one with the same text: the user is asked. */
+  /**
+   * The server lists posts without times, so the newest one may be an older post with the same text. Therefore, the
+   * user is asked whether to publish again, even on a retry.
+   */
   async findExisting(earlier) {
     const newest = (await momentNewMeList(1)).content?.at(0)
     return newest && matchesSentText(newest.text, earlier) ? { question: earlier.isRetry ? MAYBE_DONE_QUESTION : undefined } : undefined

@@ -19,7 +19,7 @@ export const deleteBlackList = (userId: Id) => ajax({ url: `/friend/blacklist/${
 /** Ends a friendship for both users. */
 export const deleteFriend = (userId: Id) => ajax({ url: `/friend/${userId}`, method: 'DELETE', needToken: true })
 
-/** Finds a user's id by what is typed to sign in: a telephone number or user name, after the area code. */
+/** Finds a user's id by the account entered to sign in: the area code, then the telephone number or the user name. */
 export const getUserId = (account: string, quiet = false) => ajax({ reads: id, url: `/user/id/${encodeURIComponent(account)}`, quiet })
 
 /** Fetches another user's record with the fields visible to the signed-in user. */

@@ -42,7 +42,7 @@ const post = (url: string, data: object) => ajax({ url, method: 'POST', data, is
 export const getUserGroupUp = () => ajax({ reads: groupLimit, url: '/group/getUserGroupUp', needToken: true })
 export const getGroupMemberUp = (groupId: Id, count: number) => ajax({ reads: groupLimit, url: '/group/getGroupMemberUp', method: 'POST', data: { groupId, count }, isJson: true, needToken: true })
 
-/** Creates a group and returns its id. `idList` are the members; the creator needn't be among them. */
+/** Creates a group and returns its id. `idList` are the other members; the server adds the creator. */
 export const createGroup = (name: string, idList: Id[]) => ajax({ reads: id, url: '/group', method: 'POST', data: { state: 0, name, idList }, isJson: true, needToken: true, makes: {
   what: 'group',
   mark: name,

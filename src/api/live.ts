@@ -72,7 +72,7 @@ export const userSendRoomMessage = (roomId: Id, content: string) => ajax({ url: 
 export const forbidReview = (roomId: Id, userId: Id) => ajax({ url: '/imUserInfo/forbidReview', params: { roomId, userId }, needToken: true })
 /** Returns the URL to which streaming software can send the user's broadcast. */
 export const getRtmpUrl = () => get('/txIm/getRtmpUrl', text)
-/** Returns another user with whom an anchor can test a live room. */
+/** Returns a user, chosen by the server, with whom an anchor can try out a live room. */
 export const getTestUser = () => get('/user/getTestUser', easyUser)
 /** Returns whether the user is a paying member of the sister platform. */
 export const getUserVipByUid = (uid: Id) => get('/kvt/getUserVipByUid', qvVip, { uid })

@@ -13,8 +13,8 @@ const post = (url: string, data: object) => ajax({ url, method: 'POST', data, is
 
 export async function getScheduledBroadcastsOf(userId: Id, quiet = false) {
   const broadcasts = await get('/imRoomForeshow/list', foreshowPage, { userId }, quiet)
-  // The user now sees in their own list whether earlier attempts to schedule a broadcast have succeeded. Quiet requests
-  // run in the background and show nothing.
+  // Forgets earlier attempts to schedule a broadcast: the user now sees in the list whether they have succeeded. Quiet
+  // requests run in the background, so the user sees no list.
   if (!quiet && sameId(userId, useUser().user?.id))
     forgetAttempts('foreshow')
   return broadcasts
@@ -59,7 +59,7 @@ export interface LiveBillQuery {
 }
 export const imAccountLogList = (query: LiveBillQuery) => get('/imUserAccountLog/imAccountLogList', liveBill, { ...query, currencyType: 0, size: 20 })
 
-/** Withdraws points earned in live rooms to the user's Quorvel account. */
+/** Transfers points earned in live rooms to the user's linked account on the sister platform Quorvel. */
 export const imGfWithdraw = (withdrawAmount: number, payPassword: string) =>
   ajax({ url: '/imUserAccount/imGfWithdraw', method: 'POST', data: { withdrawAmount, payPassword }, makes: {
     what: 'withdrawal',

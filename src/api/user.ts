@@ -66,7 +66,10 @@ export async function pwdVerify(password: string): Promise<void> {
   await ajax({ url: '/user/pwdVerify', method: 'POST', data: { password: await hashWithServerSalt(password, telephone) }, needToken: true })
 }
 
-/** Fetches the user's progress with today's tasks on this device, and the question for `verifyAnswer`. */
+/**
+ * Fetches how many advertisements have earned points on this device today and how many can, and the question that the
+ * user answers with `verifyAnswer`.
+ */
 export const taskProgress = (deviceId: string) => ajax({ url: '/kvt/taskProgress', params: { deviceId }, reads: taskProgressRecord, needToken: true })
 /** Answers the question that tells people from robots. Rejects if the answer is wrong. */
 export const verifyAnswer = (answer: string) => ajax({ url: '/kvt/verifyAnswer', params: { answer }, needToken: true })
@@ -79,12 +82,15 @@ export const aliVerifyCaptcha = (captchaVerifyParam: string) =>
 export const userSignInfo = () => ajax({ url: '/userSign/userSignInfo', reads: signInfo, needToken: true, quiet: true })
 
 const isAccountLinked = async () => !!(await kvtUser()).data?.kvtUsername
-/** Links the Quorvel account with this name and password to the signed-in user. */
+/** Links an account of the sister platform Quorvel to the signed-in user, by its name and password. */
 export async function kvtBind(kvtUsername: string, password: string): Promise<void> {
   await ajax({ url: '/kvt/bind', method: 'POST', data: { kvtUsername, password: await hashWithServerSalt(password, kvtUsername) }, isJson: true, needToken: true, isDone: isAccountLinked })
 }
 
-/** Links the Quorvel account of a telephone number to the signed-in user, who confirms the number with a code. */
+/**
+ * Links the account that a telephone number has on the sister platform Quorvel to the signed-in user, who confirms the
+ * number with a code.
+ */
 export async function telephoneBind(area_code: string, telephone: string, code: string): Promise<void> {
   await ajax({ url: '/kvt/telephoneBind', method: 'POST', data: { area_code, telephone, password: '', code }, isJson: true, needToken: true, isDone: isAccountLinked })
 }

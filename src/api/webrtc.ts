@@ -9,8 +9,8 @@ const post = (path: string, data: object, isJson: boolean, more: Pick<AjaxOption
 /** Sends a call request that the user waits for, such as inviting members. Errors are shown. */
 const postVisibly = (path: string, data: object, isJson = false) => post(path, data, isJson, {})
 /**
- * Sends a call request that the caller of this function retries until the server responds, such as ringing or
- * accepting. The `idempotencyKey` identifies the call.
+ * Sends a request that starts or accepts a call. Without a response, the calling code sends it again; with the same
+ * `idempotencyKey`, that doesn't start a second call.
  */
 const postWithRetry = (path: string, data: object, isJson: boolean, idempotencyKey?: string) => post(path, data, isJson, { callerRetries: true, idempotencyKey })
 /** Sends a signal of a call in progress, such as hanging up. Errors aren't shown. */

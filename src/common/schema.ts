@@ -61,7 +61,7 @@ export const longText = withDefault(createSchema(toText(MAX_LONG_TEXT_LENGTH)), 
 export const number = withDefault(createSchema(toNumber), 0)
 /** A number without which the record is invalid */
 export const requiredNumber = createSchema(toNumber)
-/** A number, also if the server sent it as text, or another short text; '' if missing */
+/** A number or a short text; '' if missing. A text that contains only a number, such as "12", becomes a number. */
 export const scalar: Schema<number | string> = withDefault(createSchema(value => toNumber(value) ?? toShortText(value)), '')
 export const flag = withDefault(createSchema(value => [1, '1', true, 'true'].includes(value as number)), false)
 /** A required amount of money or points, as exact decimal text */

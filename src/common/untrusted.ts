@@ -9,5 +9,8 @@ export const removeDirectionMarks = (name: string | null | undefined): string =>
 
 /** Maximum length of names, titles, URLs and other short texts */
 export const MAX_SHORT_TEXT_LENGTH = 2000
-/** Shortens a text from another user to `MAX_SHORT_TEXT_LENGTH`. Returns '' if the text is missing. */
-export const truncateToMaxLength = (text: string | null | undefined): string => (text ?? '').slice(0, MAX_SHORT_TEXT_LENGTH)
+/**
+ * Shortens a text from another user to `MAX_SHORT_TEXT_LENGTH`, without cutting an emoji in half. Returns '' if the text
+ * is missing.
+ */
+export const truncateToMaxLength = (text: string | null | undefined): string => removeLoneSurrogates((text ?? '').slice(0, MAX_SHORT_TEXT_LENGTH))

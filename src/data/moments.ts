@@ -32,7 +32,7 @@ export interface MomentRange {
   uid?: number
   /** The range starts after this moment; by default, with the newest one. */
   after?: MomentPosition
-  /** The last moment of the range; by default, the oldest one */
+  /** The range ends with this moment, its oldest; by default, with the oldest one that is stored. */
   last?: MomentPosition
 }
 
@@ -168,7 +168,10 @@ export async function updateMomentRecords(ids: Id[], changed: UpdateValues<typeo
   await update(MomentRecordTable, { id: { in: ids } }, changed, db)
 }
 
-/** `unread` of a notice that the friend circle has counted, but that the user hasn't opened yet */
+/**
+ * The value of `unread` for notices whose number the user has seen in the friend circle, which clears the badge, but
+ * which the user hasn't read yet
+ */
 export const NOTICE_SEEN = 2
 
 export function findUnreadMomentNotices(db = database()): Promise<MomentRecordRow[]> {

@@ -94,7 +94,7 @@ async function storeMuted(data: Data, tx: Database): Promise<void> {
   const kinds = Object.keys(MUTE_TYPE) as (keyof typeof MUTE_TYPE)[]
   for (const type of kinds) {
     const ids = [...mutedIds(data, MUTE_TYPE[type])]
-    // There is one chat for each kind of notice, so it is muted as a whole, whatever the ids.
+    // All notices of a kind are in one chat, so any entry for this kind mutes that chat, whatever its `targetId`.
     const [isMuted, muted] = ['system', 'service', 'interaction'].includes(type) ? ['?', Number(ids.length > 0)] : [`(sender ${IN_LIST})`, toJsonList(ids)]
     const needsChange = `type = ? AND (disturb = 1) <> ${isMuted}`
     if ((await tx.all(`SELECT id FROM Replys WHERE ${needsChange} LIMIT 1`, [type, muted])).length)

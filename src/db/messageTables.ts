@@ -116,7 +116,7 @@ export const ChatappendixTable = {
   columns: {
     id: localId,
     uuid: string,
-    /** Path of a message's file. The app adds no such rows: files to send are in `features/files/outbox.ts`. */
+    /** Path of a message's file. The app only reads this table; `features/files/outbox.ts` stores the files to send. */
     content: string,
   },
 } as const
@@ -149,7 +149,7 @@ export const NewTable = {
   columns: {
     id: serverId,
     name: requiredString,
-    /** 1: the user has accepted the request. */
+    /** 1: the user has accepted this friend request. */
     status: integer,
     createtime: integer,
     updatetime: integer,
@@ -218,7 +218,10 @@ export const MomentRecordTable = {
     sender: string,
     format: string,
     unread: integer,
-    /** 1: a comment or like for the user; 2: another event that concerns the user; 0: any other event */
+    /**
+     * 1: a comment or like for the user; 2: another event about the user, such as a deleted comment; 0: an event that
+     * doesn't concern the user, such as a new moment
+     */
     isMe: integer,
     uid: integer,
     receiver: string,

@@ -22,7 +22,7 @@ const toStoredValue = (name: string, column: Column, value: unknown): SqlValue =
   return NAME_COLUMNS.has(name) && typeof text === 'string' ? removeDirectionMarks(text) : text
 }
 
-/** Columns that SQLite doesn't assign itself */
+/** Columns that an insert fills in: all except automatic ids, which SQLite assigns */
 const storedColumns = (table: TableDefinition) => Object.entries(table.columns).filter(([, column]) => !column.autoIncrement)
 
 function createInsert(table: TableDefinition, rows: RowInput<TableDefinition>[], onConflict: 'REPLACE' | 'IGNORE'): Statement {

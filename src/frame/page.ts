@@ -52,7 +52,7 @@ export function usePage<Handover = unknown, Answer = unknown>() {
   async function close() {
     if (!isTop())
       await waitUntilOnTop()
-    // Another call may have closed this page during the wait; `back` would then close the page below.
+    // A second `close()` may have closed this page during the wait; `back` would then close the page below.
     if (isTop())
       back()
   }

@@ -29,8 +29,8 @@ let available: Promise<boolean> | undefined
 
 let isStarting = true
 /**
- * After 20 seconds, stops the app from reloading without asking the user. Not earlier, because the app loads further
- * scripts in the background after the start.
+ * From 20 seconds after this call, `reloadWhenScriptsMissing` no longer reloads the app without asking the user. Until
+ * then it may, because the app still loads scripts in the background.
  */
 export const disableAutoReloadLater = () => setTimeout(() => isStarting = false, START_DURATION_MS)
 

@@ -25,8 +25,8 @@ export interface SubmitOptions {
 }
 
 /**
- * Makes sure that the user knows that something has failed. Failed requests have already shown the reason, which
- * `failure` replaces. For other errors, shows a general message.
+ * Makes sure that the user knows that something has failed. A failed request has already shown the server's reason;
+ * `failure`, if given, replaces that message. For other errors, shows a general message.
  */
 export function ensureErrorShown(error: unknown, failure?: string): void {
   if (error instanceof Error && error.name === 'ApiError')

@@ -3,7 +3,7 @@ import type { SocketPacket } from '@/wire/packet'
 
 declare module '@/frame/appEvents' {
   interface AppEvents {
-    /** A new message is about to be stored; an open chat may show it already. */
+    /** A new message has arrived but isn't stored yet. An open chat can already display the message. */
     messageArriving: SocketPacket
     /** A recall has arrived. An open chat hides the message at once; the database is updated later. */
     messageRecalled: Recall

@@ -43,6 +43,8 @@ export function withTimeoutOrSignOut<T>(request: Promise<T>, timeoutMs = TIMEOUT
     const giveUp = () => reject(new TimeoutError())
     const timer = setTimeout(giveUp, timeoutMs)
     signal.addEventListener('abort', giveUp)
+    if (signal.aborted)
+      giveUp()
     request.then(resolve, reject).finally(() => {
       clearTimeout(timer)
       signal.removeEventListener('abort', giveUp)

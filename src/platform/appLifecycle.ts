@@ -71,12 +71,3 @@ export async function minimizeApp(): Promise<void> {
   else
     devPanel?.postMessage({ source: 'mivora-app', type: 'minimised' }, location.origin)
 }
-
-/** Brings the app to the front. Returns false if the browser doesn't allow that, so that the user has to do it. */
-export function bringToFront(): boolean {
-  if (isNativeApp)
-    location.href = 'kvtim://live_swiper_room'
-  else
-    window.focus()
-  return isNativeApp || document.hasFocus()
-}

@@ -39,8 +39,8 @@ async function hasNewVersion(): Promise<boolean> {
 }
 
 /**
- * Loads a script into the browser's cache, which may contain a proxy's error page instead, and returns its code.
- * Rejects if the script isn't available.
+ * Loads a script into the browser's cache, which may contain a proxy's error page instead, and returns the script's
+ * source text. Rejects if the script isn't available.
  */
 async function refreshCache(url: string): Promise<string> {
   const cached = await fetchText(url, 'no-cache')

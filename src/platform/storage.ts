@@ -7,7 +7,7 @@ import { isNativeApp } from './platform'
  */
 const SECRET_KEYS = new Set(['accessToken', 'userAll', 'openTokens', 'kvt_token'])
 
-/** Key that is written at the first start after an installation */
+/** Key that is missing only after a new installation: the app then deletes tokens left by an earlier installation. */
 const INSTALLED_KEY = 'installed'
 
 interface PersistentStorage {

@@ -10,7 +10,7 @@ export interface VideoInfo {
 const TIMEOUT_MS = 15_000
 /** The time in the video at which the preview picture is taken; the very first frame is often black. */
 const POSTER_TIME_S = 0.5
-/** A time beyond the end of any video */
+/** A time beyond the end of any video. Jumping there makes the player find out the video's length. */
 const BEYOND_END_S = 1e7
 
 function waitForEvent(video: HTMLVideoElement, event: string): Promise<void> {

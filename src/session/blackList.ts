@@ -34,7 +34,7 @@ export async function getBlackList(): Promise<UserRecord[]> {
   if (!user)
     return []
   const save = { blacklist: createListSaver('blacklist', user.id), blacklistedList: createListSaver('blacklistedList', user.id) }
-  // If the server sends only one of the lists, the other one counts as empty.
+  // If the server leaves out one of the two lists of blocked users, that list counts as empty.
   const { myBlackList = [], friendBlackList = [] } = (await askServer()).data
   save.blacklist(myBlackList)
   save.blacklistedList(friendBlackList)

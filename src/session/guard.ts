@@ -17,7 +17,7 @@ const PUBLIC_ROUTES = new Set([
   '/pages/auth/uso_emergencial',
   '/pages/aliyun_web/aliyun_web',
   '/pages/auth/kvt_password',
-  // The page that opens after a permission was refused, such as for choosing an avatar while registering
+  // Leads to the phone's settings after a refused permission, for example when a new user chooses an avatar
   '/pages/welfare/permission_box',
 ])
 

@@ -9,8 +9,8 @@ import { setUserAlls } from '@/store/token'
 import { useUser } from '@/store/user'
 
 /**
- * The signed-in user's profile, linked Quorvel account and memberships. Fetched data is put into the store and saved
- * for the next start. A failed fetch rejects and changes nothing.
+ * The signed-in user's profile, linked account on the sister platform, and memberships. Fetched data is put into the
+ * store and saved for the next start. A failed fetch rejects and changes nothing.
  */
 
 function saveOwnProfile(user: CurrentUser): void {
@@ -34,8 +34,8 @@ export function storeOwnProfileChange(changed: Partial<CurrentUser>): void {
 }
 
 /**
- * Returns the linked Quorvel account, whose `kvtUsername` is empty if there is none. An account saved on this device is
- * fetched again only with `force`.
+ * Returns the linked account on the sister platform; `kvtUsername` is empty if there is none. An account saved on this
+ * device is fetched again only with `force`.
  */
 export async function get_kvt_user(force = false): Promise<KvtUser> {
   const savedAccount = getItem('kvt_user')
@@ -52,7 +52,10 @@ const memberships = createOutdatedResponseFilter((data: KvtVipUser) => {
   useRoot().kvt_vip_user = data
 })
 
-/** Fetches the days and points of the Quorvel membership. Returns undefined without a linked Quorvel account. */
+/**
+ * Fetches how many days the user's membership on the sister platform still lasts, and the user's points there. Returns
+ * undefined without a linked account.
+ */
 export async function get_vip_user(): Promise<KvtVipUser | undefined> {
   const username = getItem('kvt_user')?.kvtUsername
   if (!username)
@@ -62,7 +65,7 @@ export async function get_vip_user(): Promise<KvtVipUser | undefined> {
   return request
 }
 
-/** Fetches and saves this device's token for Quorvel services. Returns undefined without a linked Quorvel account. */
+/** Fetches and saves this device's token for the sister platform. Returns undefined without a linked account there. */
 export async function get_generateKvt(): Promise<string | undefined> {
   if (!getItem('kvt_user')?.kvtUsername)
     return undefined
@@ -79,7 +82,7 @@ export async function refreshMiniProgramUser(): Promise<void> {
     setItemWithOwner('userRegister', user.id, (await getUserInfoRegister()).data)
 }
 
-/** Fetches and saves whether the user is a Daresk member, which is `flag` in the result. */
+/** Fetches and saves whether the user is a paying member of the partner platform, which is `flag` in the result. */
 export async function get_qv_vip_user(): Promise<{ flag: boolean } | undefined> {
   const { user } = useUser()
   if (!user)

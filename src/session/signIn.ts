@@ -83,8 +83,8 @@ async function openAccount(token: string, account: CurrentUser, notice = '初始
 }
 
 /**
- * Loads missed messages, blocked users and the linked Quorvel account in the background. Failures are only logged,
- * because the app fetches all of these again later.
+ * Loads missed messages, blocked users and the linked account on the sister platform in the background. Failures are
+ * only logged, because the app fetches all of these again later.
  */
 function loadRemainingData(): void {
   const hideLoading = showLoadingMask('初始化离线消息')

@@ -104,8 +104,8 @@ async function fetchContacts(quiet: boolean): Promise<void> {
 }
 
 /**
- * Signs out on this device even if the server refuses to invalidate the token, because the app is useless without its
- * database.
+ * Signs out a user whose database couldn't be opened. If the server refuses to invalidate the token, signs out on this
+ * device only: without its database, the app is useless.
  */
 async function forceSignOut(): Promise<void> {
   const { user } = useUser()

@@ -4,7 +4,7 @@ import { rpxToRem } from '@/common/rpx'
 export interface FontSizeStep {
   id: number
   label: string
-  /** Ending of the three stored values, such as "page_font_size_max" */
+  /** What identifies this size at the end of the saved settings: "_max" in "page_font_size_max" */
   suffix: string
   page: number
   title: number

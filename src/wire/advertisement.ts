@@ -12,8 +12,8 @@ export type AdSlot = typeof AD_SLOTS[number]
 export interface AdReward {
   slot: AdSlot
   /**
-   * Identifies the user who watches: the id for groups and members, the `userKey` for the wheel and check-ins, the
-   * linked account's name for tasks
+   * Identifies the user who watches, depending on `slot`: by id ("group", "members"), by `userKey` ("wheel", "signIn"),
+   * or by the name of the user's linked account on the sister platform ("task")
    */
   userId: string
   /** What the reward belongs to: the group for more members, the wheel game for spins, or the device for tasks */
@@ -27,7 +27,7 @@ export const adTicket = record({ ticket: key })
 export type AdTicket = Infer<typeof adTicket>
 
 export const taskProgressRecord = record({
-  /** How many advertisements can earn points today; 1 if there is no task today */
+  /** How many advertisements can earn points today. The server sends 1 if none can. */
   maxTimes: number,
   times: number,
   /** Whether the last advertisement that the user watched earned points */

@@ -17,7 +17,7 @@ export const albumComment = record({
 })
 export type AlbumComment = Infer<typeof albumComment>
 
-/** The `status` of an album post that others can see. Status 0 means that the post still waits for review. */
+/** The `status` of a moment in a user's album that others can see. Status 0: the moment still waits for review. */
 export const PUBLISHED = 1
 
 const postFields = {
@@ -58,7 +58,7 @@ export const albumFriends = anyOf([albumReport, albumPage])
 const albumPostPage = record({
   title: name,
   album: record({ ...postFields, tags: list(text), views: number, collected: flag, ismanager: flag }),
-  /** Whether the signed-in user manages this album, and so may approve or remove its posts */
+  /** Whether the signed-in user may approve or remove the moments in this user's album */
   ismanager: flag,
   comments: list(albumComment),
   shareinfo: record({ title: name, url: text, cover: text, desc: text }),

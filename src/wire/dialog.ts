@@ -1,7 +1,7 @@
 /** The chats to which the user can share a message through the older endpoint `/dialog/share` */
 export interface ShareTargets {
   title: string
-  /** The shared message in short: its kind in brackets, or the beginning of its text */
+  /** The message to forward in short: its kind in brackets, or the beginning of its text */
   simplecontent: string
   dialogs: { cid: number, type: string, title: string, avatar: string }[]
   friends: { letter: string, list: { fuid: number, remark: string, avatar: string }[] }[]

@@ -22,7 +22,7 @@ export const REQUEST_REFUSED = 2
 
 export interface FriendApplicationForm {
   id: Id
-  /** The `userKey` of the user to add; 0 if the app knows only the user's id */
+  /** The user to add, identified by the `userKey` from their profile. 0 if the app knows only their `id`. */
   userKey: Id
   /** The group from which the friend request is sent; 0 if the user was found elsewhere */
   groupId: Id

@@ -54,7 +54,7 @@ export interface MemberQuery {
 
 /** How many groups the user owns or how many members a group has (`nowCount`), and how many are possible (`upCount`) */
 export const groupLimit = record({
-  /** Whether the free limit is reached, so that the user must watch an advertisement first */
+  /** Whether the free number of groups or members is used up, so that the user must watch an advertisement first */
   isPopUp: flag,
   nowCount: number,
   upCount: number,

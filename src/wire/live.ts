@@ -67,7 +67,7 @@ export const imRoomInfo = record({
 })
 export type ImRoomInfo = Infer<typeof imRoomInfo>
 
-/** What an anchor's app sends to start a broadcast. Here `type` is text. */
+/** What an anchor's app sends to start a broadcast. Unlike in the server's responses, `type` is a string. */
 export type NewRoom = Omit<ImRoomInfo, 'roomCode' | 'giveNum' | 'userSeeTotal' | 'type' | 'uid' | 'pname' | 'cityName' | 'adName'>
   & Partial<Pick<ImRoomInfo, 'pname' | 'cityName' | 'adName'>> & { type: '0' | '1' }
 

@@ -36,7 +36,7 @@ export interface ForwardRequest {
 export const forwarded = record({
   id,
   action: text,
-  /** The id of the forwarded message in this chat */
+  /** The id of the new message that the forwarding has created in this chat */
   mid: number,
   timestamp: number,
 })

@@ -83,8 +83,8 @@ export const liveGroupMessage = record({
   grade: number,
   gradeIndex: number,
   /**
-   * The badge in front of a danmaku comment. Its author is: 1 the anchor, 2 a manager, 3 or 4 a member of one of the
-   * two partner platforms
+   * The badge in front of a danmaku comment. Its author is: 1 the anchor, 2 a manager, 3 a paying member of the sister
+   * platform, 4 a paying member of the partner platform
    */
   symbol: optional(number),
   /** The user whose microphone is turned off or on */

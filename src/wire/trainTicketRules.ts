@@ -40,7 +40,7 @@ export const CHANGE_RULES_TEXT = `每张车票只能改签一次，发车后改�
 interface OrderCosts {
   fares: Big.BigSource
   fees: Big.BigSource
-  /** The value of the coupon for the fares, and of the one for the service fees */
+  /** The values of the coupons used for this order: `voucher` reduces the fares, `service` the service fees. */
   voucher?: Big.BigSource
   service?: Big.BigSource
 }

@@ -28,8 +28,9 @@ const MAX_TIME = Date.UTC(9999, 0)
 
 /** Reads a field with a time, in the app's format or any other common one; throws when it's invalid. */
 function getTime({ fields }: SignedInRequest, name: string): number {
-  const time = parseTime(fields.text(name))
-  if (!(time >= 0 && time < MAX_TIME))
+  const text = fields.text(name)
+  const time = parseTime(text)
+  if (!text || !(time >= 0 && time < MAX_TIME))
     throw new Refusal(`参数有误：${name}`, 400)
   return time
 }

@@ -59,7 +59,7 @@ function audienceRoutes(route: Routes): void {
     if (!Number.isSafeInteger(likes) || likes < 1 || likes > MAX_LIKES)
       throw new Refusal('点赞失败')
     const { giveNum } = broadcasts.change(broadcast.id, { giveNum: broadcast.giveNum + likes })
-    // Notifies the room of the new likes only after this request has been answered.
+    // Notifies the room a moment later: packets to many viewers would delay the response to this request.
     setImmediate(() => sendLivePacketToRoom(room, ACTION.liveLikes, room.anchor, { roomId: room.anchor, giveNum }))
   })
   route.get('/user/getImUserInfo', ({ actor, fields }): RoomUserCard => {

@@ -61,7 +61,7 @@ function updateItem(request: SignedInRequest): void {
   const line = getOwnCartItem(request, fields.number('cartId'))
   const { sku } = getRequestedVariant(fields, line.goodsId)
   const existingItem = findSameItem(line.uid, sku.skuId, line.id)
-  // Checks the quantity before removing anything, because a wrong one throws.
+  // An invalid quantity throws. That must happen before the item that is merged into this one is removed.
   const quantity = ensureValidQuantity(ensureValidQuantity(fields.number('quantity')) + (existingItem?.quantity ?? 0))
   if (existingItem)
     cartLines.remove(existingItem.id)

@@ -138,8 +138,8 @@ function latestAfterSaleOf(request: SignedInRequest): AfterSale | undefined {
 const MAX_REVIEW_LENGTH = 500
 
 /**
- * Returns the paths of a review's pictures and videos. Ignores other users' pictures and videos from other servers.
- * Makes the pictures public, which were private until now.
+ * Returns the paths of a review's pictures and videos, and makes the pictures public, which were private until now.
+ * Ignores pictures that the user hasn't uploaded, and videos outside the folder `liveGoods`.
  */
 function readReviewMedia({ fields, actor }: SignedInRequest): string[] {
   const addresses = fields.list('contentImg', []).slice(0, MAX_PICTURES)

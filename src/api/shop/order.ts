@@ -50,7 +50,7 @@ function createShopOrder<Of extends Schema>(name: string, data: object, makes: W
   forgetAttempts('order', ({ at }) => at + PAYMENT_DEADLINE_MS < serverNow())
   return shop({ url: `/api/order/${name}`, method: 'post', data, makes, reads })
 }
-/** Creates the write options for ordering one product, or items of the cart if `productId` is missing. */
+/** Creates the `makes` of a request that orders one product, or items of the cart if `productId` is missing. */
 const createOrderWrite = (productId: number | undefined, toReply: (orders: CreatedOrder[]) => object): Write => ({
   what: 'order',
   async findExisting(earlier) {
@@ -83,7 +83,7 @@ export interface ReturnRequest {
   refundType: 1 | 2
   refundAmount: string
   refundReason: string
-  /** URLs of the buyer's pictures, separated by commas */
+  /** URLs of pictures that support the request, such as of damaged goods; separated by commas */
   refundImg: string
 }
 

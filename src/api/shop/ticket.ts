@@ -19,7 +19,7 @@ async function fetchTicket(entry: CachedTicket): Promise<string> {
     return data.ticket
   }
   catch (error) {
-    // This server issues no shop tickets: its shop identifies users in another way.
+    // The main server issues no tickets for the shop: requests to the shop are sent without one.
     if (isRefusedWith(error, NOT_FOUND))
       return ''
     entry.expiresAt = 0
@@ -41,8 +41,8 @@ export function getShopTicket(token: string): Promise<string> {
 }
 
 /**
- * Returns a new shop ticket after the shop has refused one. If another request has already replaced that, its new
- * ticket is returned.
+ * Returns a new ticket to identify the user after the shop has refused `refusedTicket`. If another request has already
+ * fetched a new ticket, returns that one.
  */
 export async function replaceRefusedShopTicket(token: string, refusedTicket: string): Promise<string> {
   const previousTicket = cachedTicket

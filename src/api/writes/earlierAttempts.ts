@@ -35,6 +35,6 @@ export async function decideNextStep<Result extends object>(attempt: Attempt<Res
     return { write: withEarlierKey(newWrite, earlierAttempts) }
   const { earlier: { isRetry }, existing } = match
   const { question = isRetry ? '' : ALREADY_DONE_QUESTION, ...result } = existing
-  // If the user repeats a retry all the same, the earlier idempotency key lets the server prevent a second record.
+  // On a retry that the user has confirmed, the earlier idempotency key lets the server prevent a second record.
   return { question, result: { ...server.success, ...result }, write: isRetry ? withEarlierKey(newWrite, earlierAttempts) : newWrite }
 }

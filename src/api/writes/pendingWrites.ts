@@ -22,13 +22,13 @@ export interface PendingWrite {
   number: string
   /** Hash of the sent data */
   content: string
-  /** Hash of the text or price by which lists show the created record */
+  /** Hash of the text or price by which the created record can be recognised in the server's lists */
   mark: string
   /** Server time of the first attempt */
   at: number
   /** The run of the app that is waiting for the response; empty once the response is lost */
   by: string
-  /** The page from which the write was sent, with the run of the app */
+  /** The page from which the write was sent: its key and the run of the app, because every run counts the keys anew */
   page: string
 }
 
@@ -99,8 +99,8 @@ export function markResponseLost(owner: number | undefined, { number }: PendingW
 }
 
 /**
- * Saves earlier attempts again. `findExisting` may have cleared them by fetching a list, but the user hasn't seen that
- * list.
+ * Saves earlier attempts again after `findExisting`. Fetching a list of records forgets the attempts to create them,
+ * because the user usually sees the list; `findExisting` fetches lists without showing them.
  */
 export function putBackEarlierAttempts(owner: number | undefined, lost: EarlierAttempt[]): void {
   const others = pendingWritesOf(owner).filter(({ number }) => lost.every(write => write.number !== number))
@@ -145,7 +145,7 @@ export interface ListedRecord {
   createTime?: TimeValue
 }
 
-/** Asked before sending a write again if an earlier attempt may have worked, but nothing proves it */
+/** Asks the user whether to send a write again, although an earlier attempt may have worked */
 export const MAYBE_DONE_QUESTION = '刚才那次可能已经成功，要再来一次吗？'
 
 export const FIRST_APPLICATION_KEPT = '刚才的申请已经提交，这次的修改没有保存'
@@ -166,7 +166,8 @@ export const matchesSentText = (text: string, { mark }: PendingWrite): boolean =
 
 /**
  * Finds the record that an earlier attempt has created, in a list of the user's own records. A record without a time
- * may be older: it never counts for a retry, and for other attempts the user is asked.
+ * may be older than the attempt. So it doesn't count on a retry, which would then not be sent. Before other writes it
+ * does, because the user is asked whether to create another record.
  */
 export const findCreatedRecordIn = <One extends ListedRecord>(ownRecords: One[] = [], write: PendingWrite & Partial<EarlierAttempt>): One | undefined =>
   ownRecords.find(({ text = '', createTime }) => matchesSentText(text, write) && isAfterWrite(createTime || (write.isRetry === false ? write.at : 0), write))

@@ -7,12 +7,12 @@ export interface Write {
   what: string
   /** The data that tells a retry from a new write; by default all that is sent. Passwords are left out. */
   content?: unknown
-  /** The text or price by which lists show the created record */
+  /** The text or price by which `findExisting` recognises the created record in the server's lists */
   mark?: string
   /**
-   * Looks for the record that an earlier attempt without a response has created. Returns the lost response, or
-   * undefined if there is no such record. `question` is asked before another one is created; if it is empty, none is
-   * created. By default, the user is asked unless the attempt is a retry.
+   * Looks for the record that an earlier attempt without a response has created, and returns the lost response. With a
+   * `question`, the user decides whether to create a second record; with an empty one, none is created. By default, the
+   * user is asked unless the new attempt is a retry: the same content, sent from the same page.
    */
   findExisting?: (earlier: EarlierAttempt) => Promise<object & { question?: string } | undefined>
   /** Message for the user when the server has kept the first version and refuses the changed one */

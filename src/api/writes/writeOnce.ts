@@ -13,8 +13,8 @@ const SECRET = 'payPassword'
 const textOf = (content: unknown) => JSON.stringify(content, (name, value) => name === SECRET ? undefined : value) ?? ''
 
 /**
- * Returns the description of a write. A request that only sets a state is identified by its URL, never by its data,
- * which may contain a password.
+ * Returns what a request writes, so that a retry can be recognised. A request that only sets a state is recognised by
+ * its URL, never by its data, which may contain a password.
  */
 function describe({ makes, method, url, params }: WriteOptions & HttpRequest): Write {
   if (typeof makes === 'string')

@@ -1,3 +1,5 @@
+import { removeLoneSurrogates } from '../untrusted'
+
 /** A part of a text; `found` means that it matches the keyword. */
 export interface HighlightedPiece {
   text: string
@@ -31,5 +33,5 @@ const MAX_LENGTH = 120
 export function excerptAroundKeyword(text: string, keyword: string): string {
   const at = text.toLowerCase().indexOf(keyword.toLowerCase())
   const from = at > CONTEXT_LENGTH * 1.5 ? at - CONTEXT_LENGTH : 0
-  return (from ? '…' : '') + text.slice(from, from + MAX_LENGTH)
+  return (from ? '…' : '') + removeLoneSurrogates(text.slice(from, from + MAX_LENGTH))
 }

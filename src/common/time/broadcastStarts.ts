@@ -22,7 +22,7 @@ export function calculateBroadcastStarts({ openRoomTime, expirationTime, repeatT
     return [start]
   const firstMidnight = startOfChinaDay(start)
   const starts: number[] = []
-  // On the first day, the broadcast must start before it expires. On later days, it is enough if the day begins before.
+  // The first broadcast must start by `expirationTime`. For later ones, it is enough if their day begins by then.
   for (let day = 0; day < MAX_DAYS; day++) {
     const midnight = firstMidnight + day * DAY_MS
     // Written with `!`, because an invalid time is NaN: any comparison with it is false, which ends the loop.

@@ -71,7 +71,7 @@ export function timeFrom(value?: TimeValue, pattern: string | false = 'yyyy-mm-d
   const today = startOfLocalDay(now.getTime())
   const yesterday = today - DAY_MS
   const clock = formatDate(time, 'hh:MM')
-  // Midnight itself still counts as the day before.
+  // Exactly midnight still counts as the day before: the beginning of today is shown as "昨天  00:00".
   if (time > today && time <= today + DAY_MS)
     return `${partOfDay(date.getHours())} ${clock}`
   if (time > yesterday && time <= today)

@@ -48,7 +48,10 @@ const LIST_COLUMNS = [
 
 export type ChatListRow = Pick<ConversationRow, typeof LIST_COLUMNS[number]>
 
-/** Columns read from the peer's current record. `Replys` has a copy for peers that are no longer stored. */
+/**
+ * Columns read from the peer's own record, which is up to date. `Replys`, the table of chats, has a copy of them for
+ * peers that are no longer stored.
+ */
 const PEER_COLUMNS: Record<string, string> = {
   name: `coalesce(nullif(Users.name, ''), nullif(Groups.name, ''), nullif(Officials.name, ''), Replys.name)`,
   alias: 'coalesce(Users.alias, Replys.alias)',

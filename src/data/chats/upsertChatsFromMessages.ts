@@ -59,7 +59,7 @@ async function addGroupNicknames(updates: ChatUpdate[], db: Database): Promise<v
     return
   const members = await select(MemeberTable, { uid: db.userId, groupId: { in: groups.map(({ chat }) => chat.id) } }, db)
   for (const { chat, names } of groups)
-    // In some member lists from the server, `name` contains the nickname.
+    // Adds both columns, because some member lists from the server have the nickname in `name` instead of `alias`.
     names.push(...members.filter(({ groupId }) => groupId === chat.id).flatMap(({ name, alias }) => [name, alias]).filter(Boolean))
 }
 

@@ -85,7 +85,10 @@ function textWithoutAuthor(format: number, content: Content, me?: number): strin
   }
 }
 
-/** Appends details, such as a file's name, to a label such as "[文件]", unless the chat has unread messages. */
+/**
+ * Appends details, such as a file's name, to a label such as "[文件]". Chats with unread messages show the number of
+ * those before the label instead.
+ */
 const withDetails = (label: string, details: unknown, unread: boolean) => unread || !details ? label : `${label}${GAP}${details}`
 
 function callText(action: string, { type, text }: Content, callTime: string | null, unread: boolean): string | undefined {

@@ -11,7 +11,8 @@ export function clearRefWhenMessageRemoved<Held extends object>(selected: Shallo
     if (!current || !changed)
       return
     const { id, messageId } = rowOf(current)
-    // Uses the local id, because `messageId` changes on sending. Only a message being saved has no local id yet.
+    // Finds the message by its local id, because `messageId` changes on sending. Only a message that is still being
+    // saved has no local id yet; that one is found by `messageId`.
     const stored = await getMsg(id > 0 ? { id } : { messageId })
     if (selected.value === current && !(stored && isRegularMessage(stored)))
       selected.value = undefined

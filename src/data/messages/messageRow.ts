@@ -59,7 +59,8 @@ async function readAuthors(drafts: Draft[], outgoing: Outgoing, db: Database): P
     }
     if (type in NOTICE_AUTHORS)
       return { name: NOTICE_AUTHORS[type]!, alias: '' }
-    // Checks `extra`, because `sender` may be an official account with the same id as the user.
+    // In chats with official accounts, the user's own messages have the user's id in `extra`. `sender` proves nothing
+    // there: an official account may have the same id as the user.
     if (type === 'official' ? sameId(packet.extra, db.userId) : sender === db.userId)
       return me
     return (type === 'official' ? accounts : people).get(sender) ?? { name: '', alias: '' }

@@ -58,7 +58,8 @@ async function moveUnsentAfter({ id, timestamp }: MessageRow, writtenAt: number,
 export async function updateMessageId(messageId: Id, id: number, timestamp: number, loading = 0, fail = 0, db = database()): Promise<number[]> {
   let sentMessage: MessageRow | undefined
   const moved = await db.transaction(async (tx) => {
-    // The message may have arrived as a packet before the response. Keeps this row, because the chat shows it.
+    // The sent message may have arrived as a packet before the response, and so be stored twice. Deletes that copy and
+    // keeps the row with the local `id`, because the chat shows it.
     await remove(MessageTable, { messageId, id: { not: id } }, tx)
     sentMessage = await selectFirst(MessageTable, { id }, tx) as MessageRow | undefined
     if (!sentMessage)

@@ -67,7 +67,8 @@ export async function deferEarlyReceiptsDuring<T>(work: () => Promise<T>): Promi
 /** Applies a read receipt. Throws afterwards if a message may not have its id yet, so that the receipt is retried. */
 export async function applyPossiblyEarlyReceipt(messageIds: Id[], { type, id }: ChatReference, apply: () => Promise<void>, db = database()): Promise<void> {
   const ownCondition = type === 'group' ? 'sender = ? AND extra = ?' : 'receiver = ? AND sender = ?'
-  // Looks for messages without a server id before applying the receipt, because one may get its id in between.
+  // Looks for messages without a server id before applying the receipt. Afterwards, a message that the receipt has
+  // missed may have got its id, and the receipt wouldn't be retried.
   const [{ early }] = await db.all<{ early: number }>(
     `SELECT (SELECT count(*) FROM Messages WHERE messageId ${IN_LIST}) < ?
       AND (? OR EXISTS (SELECT 1 FROM Messages WHERE unread = 1 AND type = ? AND ${ownCondition} AND (loading = 1 OR fail = 1))) AS early`,

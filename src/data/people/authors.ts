@@ -56,7 +56,10 @@ export function displayNameOf(uid: Id | undefined, name: string | null | undefin
   return remarkOf(uid) || removeDirectionMarks(sameId(uid, user?.id) ? user?.name : name)
 }
 
-/** Returns the displayed name of a group member: the signed-in user's remark, or else the nickname in the group. */
+/**
+ * Returns the name to display for a group member: the signed-in user's own name for this person (the remark), or else
+ * the nickname in the group, or else the user name.
+ */
 export const memberDisplayName = ({ uid, name, alias }: { uid: Id, name: string, alias?: string }): string => remarkOf(uid) || removeDirectionMarks(alias || name)
 
 export function avatarOfMessageAuthor(row: AuthorFields): string {

@@ -70,7 +70,7 @@ export function findRobots(groupId: Id, db = database()): Promise<GroupRobotRow[
   return select(GroupRobotTable, { groupId }, db)
 }
 
-/** Returns copies of the records with `remove: 0`, which the server doesn't send. */
+/** Adds `remove: 0` (not removed) to records from the server, which lack this column of the local tables. */
 export const asNotRemoved = <Item extends object>(items: Item[]) => items.map(item => ({ ...item, remove: 0 }))
 
 export function replaceMembers(id: Id, members: MemberRecord[], db = database()): Promise<void> {

@@ -18,7 +18,8 @@ const TABLES = [
   'CREATE TABLE IF NOT EXISTS SearchedMessages (id INTEGER PRIMARY KEY, type TEXT, peer INTEGER)',
   `CREATE TRIGGER IF NOT EXISTS searched_deleted AFTER DELETE ON Messages BEGIN
     DELETE FROM SearchedMessages WHERE id = old.id; END`,
-  // Keeps a changed message's row, because indexing continues after the highest id and could add the message again.
+  // Clears the `type` of a changed message instead of deleting its row: indexing continues after the highest id in this
+  // table, so it could add the message again.
   `CREATE TRIGGER IF NOT EXISTS searched_changed AFTER UPDATE OF content ON Messages WHEN old.content <> new.content BEGIN
     UPDATE SearchedMessages SET type = NULL WHERE id = old.id; END`,
 ]

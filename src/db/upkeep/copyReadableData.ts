@@ -22,7 +22,8 @@ async function copyTable({ name, columns }: TableDefinition, from: Database, to:
   const ranges: [first: number, last: number][] = [[0, Number.MAX_SAFE_INTEGER]]
   for (let failures = 0; ranges.length && failures < MAX_FAILURES;) {
     const [first, last] = ranges.shift()!
-    // Stop after the last row that the range can hold: the damage may start at the next one.
+    // Requests no more rows than the range has ids. Otherwise SQLite would read on to the row after the range, which
+    // may be damaged.
     const limit = Math.min(BATCH_SIZE, last - first + 1)
     const rows = await from.all<Record<string, SqlValue>>(read, [first, last, ...values, limit]).catch(error => isTableMissing(error) ? [] : undefined)
     if (!rows) {

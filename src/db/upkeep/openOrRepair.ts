@@ -32,7 +32,7 @@ export const currentFileIndexOf = (userId: number): number => getDamagedFilesRec
 /** Whether chats were lost and haven't been reloaded from the server yet */
 export const hasLostChats = (userId: number): boolean => !!getDamagedFilesRecord(userId).lost
 
-/** Keeps the mark of a database that was found damaged meanwhile. */
+/** Removes the mark `lost`, but keeps `damaged`, which may have been set meanwhile. */
 export const markLostChatsRestored = (userId: number): void => setItem(`${userId}_FILES`, { ...getDamagedFilesRecord(userId), lost: undefined })
 
 interface OpenedFile {

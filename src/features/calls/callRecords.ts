@@ -165,8 +165,8 @@ export async function savePendingCallRecords(): Promise<void> {
 }
 
 /**
- * Returns the tag of a group call from a packet's `extra`, which is either the tag alone or JSON that also lists the
- * sender's devices.
+ * Returns the tag of a group call from a packet's `extra`, which is either the tag alone or JSON that also says whether
+ * the sender transmits sound and video.
  */
 export const extractGroupCallTag = ({ extra }: SocketPacket): string => tryParseJson<{ tag?: string }>(extra)?.tag ?? String(extra ?? '')
 

@@ -15,7 +15,7 @@ export interface CallEnd {
   event: keyof typeof RESULTS
   /** The side that the chat names as the cause of the call's end. 0: the user, 1: the other person */
   direction: 0 | 1
-  /** The kind of call: "voice" or "video". For the person called, it may end in "d", such as "voiced". */
+  /** The kind of call: "voice" or "video". If the user was called, it may also be "voiced" or "videod". */
   type: string
   /** Duration of the conversation, such as "00:01:05" */
   callTime?: string

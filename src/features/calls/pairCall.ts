@@ -65,7 +65,7 @@ export class PairCall extends Call {
 
   receive({ action, sender, content, timestamp }: SocketPacket): boolean {
     const event = CALL_EVENTS[action]
-    // Packets about the user's other devices may have the user as their sender.
+    // If the user has answered or declined on another device, the packet's sender may be the user.
     const isElsewhere = event === 'acceptedElsewhere' || event === 'refusedElsewhere'
     if (!sameId(sender, this.peer.id) && !(isElsewhere && sameId(sender, this.me)))
       return false

@@ -53,7 +53,7 @@ export async function requestCallPermissions(kind: CallKind): Promise<boolean> {
 
 /**
  * Requests the permissions for a call and opens the page on which the user picks the group's members to call. On phones
- * with the call plug-in, starts a meeting of the group there instead.
+ * with the call plug-in, passes all members to the plug-in instead, which runs the group call as a meeting.
  */
 export async function openGroupCallPicker(gid: Id, kind: CallKind): Promise<void> {
   if (!ensureNotInCall())

@@ -23,8 +23,8 @@ export type CallEvent
   /** Actions of the user */
   = | 'answer' | 'leave' | 'finish'
   /**
-   * Detected by this device. 'invited': the server has accepted the invitation; 'requestRefused' and 'noResponse': the
-   * request to start or answer the call has failed; 'timedOut': the step took too long; 'yielded': replaced by the
+   * Events that this device detects. 'invited': the server has accepted the invitation; 'requestRefused', 'noResponse':
+   * the request to start or answer the call has failed; 'timedOut': the step took too long; 'yielded': replaced by the
    * other person's simultaneous call
    */
     | 'noDevice' | 'opened' | 'invited' | 'requestRefused' | 'noResponse' | 'connected' | 'broken' | 'alone' | 'timedOut' | 'yielded'
@@ -38,7 +38,7 @@ export interface CallOutcome {
   notify?: 'cancel' | 'reject' | 'hangup' | 'finish' | 'timeout'
   /** The result to save in the call's record; missing if another device handled the call or it never took place */
   result?: 'hangup' | 'rejectCall' | 'cancelCall' | 'busyCall' | 'missed'
-  /** The side that the call's record names as the cause, 0: this one, 1: the other one */
+  /** The side that the call's record names as the cause of the call's end. 0: this side, 1: the other side */
   by?: 0 | 1
   /** Explains to the user why the call has ended; missing if the user has ended it */
   message?: string

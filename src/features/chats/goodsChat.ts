@@ -29,7 +29,7 @@ const NOTHING = 3
 const CHAT_PAGE = 'pages/dialog/index'
 const CUSTOMER_SERVICE = 1
 
-/** Whether the marketplace offers goods for sending in the chat, not an order */
+/** Whether the chat offers to send the goods; if false, the chat offers to send the order */
 export const isAboutGoods = ({ type }: Pick<GoodsContext, 'type'>): boolean => Number(type) === GOODS
 
 function isChatWith(id: Id, page?: OpenPage): boolean {

@@ -65,7 +65,10 @@ export async function storeOutgoingFiles(files: OutgoingFile[]): Promise<void> {
   files.filter(({ copy }) => copy).forEach(outgoing => createThumbnail(outgoing).catch(error => console.debug('copy', error)))
 }
 
-/** Searches the storage for a file that was or will be uploaded, and returns its URL; empty if there is none. */
+/**
+ * Searches this device's storage for a file that was or will be uploaded. Returns the file's local URL; empty if the
+ * device doesn't have the file.
+ */
 export async function findOutboxUrl(name: string): Promise<string> {
   const storedFile = localUrls.get(name) ? undefined : await findStoredFile(name).catch(error => console.debug('outbox', error))
   if (storedFile)

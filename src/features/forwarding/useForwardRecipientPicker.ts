@@ -5,7 +5,7 @@ import { hint_text } from '@/frame/overlays'
 import { usePage } from '@/frame/page'
 import { useSubmit } from '@/frame/submit'
 
-/** For a picker that was opened by its URL, without anything to forward */
+/** For a picker that was opened by its URL and so has nothing to forward: sending only shows a message. */
 const createEmptyForwarding = (): Forwarding => ({
   chosen: shallowReactive(new Map<string, Recipient>()),
   async send() {

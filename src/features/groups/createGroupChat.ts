@@ -9,7 +9,9 @@ import { drawAndSetGroupPicture } from './groupPicture'
 
 interface Member { id: number, name: string }
 
-/** Names the group after its members. Uses their own names, because the user's remarks are private. */
+/**
+ * Names the group after its members. Uses their own names, because the names that the user has given them are private.
+ */
 function createGroupName(others: Member[], me: string): string {
   const named = others.slice(0, 2).map(({ name }) => name)
   return [...named, me].join('、') + (others.length > 2 ? '等' : '')

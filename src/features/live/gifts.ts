@@ -14,7 +14,7 @@ export const gifts = shallowReactive<{ list: readonly ImGift[], account?: GiftAc
 /** Whether the balance in `gifts.account` may be wrong, because a response was lost or may have been an old one */
 let isBalanceUncertain = false
 
-/** Stores the account that the server has returned after a gift or a top-up. */
+/** Stores the user's diamond account, with balance and grade, as the server has returned it. */
 function setGiftAccount(account: GiftAccount): void {
   gifts.account = account
   isBalanceUncertain = false
@@ -55,16 +55,19 @@ let [requestCount, appliedRequest] = [0, 0]
  */
 export async function sendGiftAndUpdateBalance(price: number, sendGift: () => Promise<GiftAccount>): Promise<void> {
   const requestId = ++requestCount
-  const [before, paidBefore, wasDoubtful] = [gifts.account?.integralBalance ?? 0, totalSpent, isBalanceUncertain]
+  const [before, paidBefore, wasDoubtful] = [gifts.account?.integralBalance, totalSpent, isBalanceUncertain]
   const account = await sendGift().catch(async (error) => {
     if (!isNoResponseError(error))
       throw error
     isBalanceUncertain = true
     const { data } = await userGradeIntegral()
-    forgetAttempts('gift')
-    const others = totalSpent - paidBefore
-    if (data.integralBalance <= before - others - price)
-      return data
+    // Without a reliable balance from before, nobody can tell: sending the gift again then counts as a retry.
+    if (before !== undefined && !wasDoubtful) {
+      forgetAttempts('gift')
+      const others = totalSpent - paidBefore
+      if (data.integralBalance <= before - others - price)
+        return data
+    }
     setGiftAccount(data)
     hint_text(NO_CONNECTION)
     throw error

@@ -133,7 +133,7 @@ export interface RoomEffects {
   gift: { userId: number, userName: string, avatar: string, giftId: number, num: number }
   /** A viewer of a high grade has joined. The banner for the user's own entry may interrupt another. */
   banner: { name: string, grade: number, isOwn: boolean }
-  /** A danmaku to display now: at most one a second, and none while the user has cleared the screen */
+  /** A danmaku to display now: at most one a second, and none while the user hides the room's controls */
   danmaku: RoomMessage
 }
 

@@ -68,7 +68,10 @@ async function ensureValidOffer(offer: RTCSessionDescriptionInit): Promise<void>
   }
 }
 
-/** A connection to one other device, which transmits sound, picture and the state of the devices in both directions */
+/**
+ * A connection to another person's phone or browser. Transmits sound and video in both directions, and whether
+ * microphone, camera and screen sharing are on.
+ */
 export class Peer {
   readonly state = shallowReactive<PeerState>({ link: 'joining' })
 
@@ -283,7 +286,7 @@ export class Peer {
   private restart(): void {
     this.enqueue(async () => {
       const { connection } = this
-      // An offer that is still unanswered is repeated anyway, so no restart is needed.
+      // An unanswered offer is repeated anyway, so the connection needn't be restarted.
       if (this.isClosed || connection.signalingState !== 'stable' || !connection.currentRemoteDescription)
         return
       connection.restartIce()

@@ -52,7 +52,7 @@ const joinResponse = ({ metadata, people }: FakeRoom) =>
 /** The server side of a connection to a fake media server. The client is the real one. */
 export class FakeConnection {
   isOpen = true
-  /** What the others received each time a track was published or removed */
+  /** The values that `received` had each time a track was published or removed */
   readonly history: Record<string, boolean>[] = []
   private readonly published = new Map<string, Published>()
   private version = 0

@@ -289,7 +289,7 @@ export class Meeting {
         this.state.hasUnread ||= !this.state.isChatOpen
         return
       case 'REJECT':
-        // Keeps people who are present: they may have joined on one device and declined on another.
+        // Somebody who is present stays in the list: they may have joined on one device and declined on another.
         return void (this.attendees.get(fromUid)?.person || this.attendees.delete(fromUid))
       case 'INVITE':
         return this.invite(parseMemberNamesById(content))

@@ -49,8 +49,8 @@ export function useTimeline(uid?: number) {
       const reply = await fetchPage(uid, page)
       countPage = reply.countPage
       const isLastPage = pageNum >= countPage
-      // The server may leave the user's own moments out of the list of all authors, so there they never count as
-      // deleted. After the last page, all older stored moments are compared, too.
+      // The server may leave the user's own moments out of the timeline of all authors, so they never count as deleted
+      // there. The last page is compared with all older stored moments, not only with `COMPARED_MOMENTS`.
       const older = isLastPage && stored.length === COMPARED_MOMENTS ? await getFzList({ ...range, after: stored.at(-1) }, -1, db) : []
       const comparedMoments = [...stored, ...older]
       const deletedIds = findDeleted(comparedMoments, reply.data, isLastPage, page === 0, uid === undefined ? db.userId : undefined)

@@ -23,7 +23,10 @@ export interface Bill {
    * creating a second order.
    */
   what?: string
-  /** Colours of the payment page: "D" green, "B" membership, "G" gift */
+  /**
+   * Colour of the payment page's button. "D": green; "B": dark brown, for memberships; "G": gold, for friends'
+   * memberships
+   */
   select_type?: 'D' | 'B' | 'G'
 }
 

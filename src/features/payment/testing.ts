@@ -69,7 +69,7 @@ let starting: Promise<void> = Promise.resolve()
 export class Payer {
   app!: AppModules
   readonly shownPaid = new Set<string>()
-  /** Values that a trial stores for its final check */
+  /** Values that a `PaymentTrial` stores during its purchases, for its `check` at the end */
   readonly notes: Record<string, number> = {}
   private readonly storage = new Map<string, string>()
   private close = () => {}

@@ -19,7 +19,10 @@ import { DEFAULT_REMARK, RED_PACKET_PICTURES, RED_PACKET_STATE } from '@/wire/re
  */
 let sendingPages = 0
 
-/** Turns `postUnsentRedPackets` off. Returns the function that turns it on again and posts what is still unsent. */
+/**
+ * Turns `postUnsentRedPackets` off while a page is open that posts its red packets itself. Returns the function that
+ * turns it on again and posts what is still unsent.
+ */
 export function pausePostingUnsentRedPackets(): () => void {
   sendingPages++
   return () => {

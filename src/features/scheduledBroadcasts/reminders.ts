@@ -27,7 +27,7 @@ interface Reminder {
   userId: number
   said: string
   events: string[]
-  /** When the scheduled broadcast expires */
+  /** When the scheduled broadcast expires; a weekly broadcast repeats until then */
   until: number
 }
 
@@ -78,7 +78,8 @@ async function writeEntries(broadcast: ScheduledBroadcast): Promise<void> {
 }
 
 /**
- * Changes the calendar step by step, because a page and the update after the app's start may change the same entries.
+ * Runs changes of the calendar one after the other, because a page and the update after the app's start may change the
+ * same entries.
  */
 const enqueue = createQueue()
 

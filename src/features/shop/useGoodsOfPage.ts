@@ -30,7 +30,7 @@ export function useGoodsOfPage(id?: string) {
     const { data: detail } = await productDetail(productId)
     const preferredSkuId = goods.value?.skuId ?? Number(page.query.skuId)
     const skuId = (detail.skus.find(one => one.skuId === preferredSkuId) ?? detail.skus[0])?.skuId ?? 0
-    // Changes the existing object instead of replacing it, because the pages above use it, too.
+    // Changes the existing `OpenedGoods` instead of replacing it, because the pages opened from here use it, too.
     return Object.assign(goods.value ?? reactive({} as OpenedGoods), { detail, skuId })
   }, { initial: page.handover })
   if (goods.value)

@@ -3,7 +3,7 @@ import { TICKET_CHANGE_STATE, TRAIN_ORDER_STATUS } from '@/wire/trains'
 
 /** How an order's state is displayed: colour, title and text */
 export interface OrderBanner {
-  /** The colour. "busy" also shows a progress bar, "wait" a clock. */
+  /** Determines the banner's colour. "busy" also shows a progress bar, "wait" a clock. */
   tone: 'busy' | 'wait' | 'good' | 'bad' | 'plain'
   title: string
   text: string

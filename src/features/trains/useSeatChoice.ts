@@ -29,7 +29,7 @@ export function useSeatChoice(train: () => TrainListing | undefined, people: () 
     berths.value = (seat.value?.otherSeats ?? []).map(one => ({ ...one, num: 0 }))
   }
 
-  /** Number of rows from which the user can choose seats */
+  /** Number of rows that the seat map shows */
   const rows = computed(() => people() > 1 ? 2 : 1)
 
   const fareItems = computed(() => isSleeper.value

@@ -23,8 +23,8 @@ export function useFormValidation<Name extends string>(fields: Record<Name, stri
 
   for (const name of Object.keys(fields) as Name[])
     watch(() => fields[name], () => check(name))
-  // Other rules, such as for signing in by code instead of password, clear all errors. `post` runs this after the
-  // watchers above, which would report a field that the page has emptied at the same time.
+  // When the rules change, for example from signing in by password to signing in by code, clears all errors. `post`
+  // runs this after the watchers above, which would report a field that the page has emptied at the same time.
   watch(rules, () => Object.keys(errors).forEach(name => errors[name] = ''), { flush: 'post' })
 
   return {

@@ -32,7 +32,8 @@ export function guardUnsavedInput(isFilled: () => boolean): () => void {
     if (!isUnsaved())
       return true
     confirmDiscarding(isObsolete).then((isConfirmed) => {
-      // Submitting the input also closes this question, as if cancelled; `done` must stay true then.
+      // Submitting the input sets `done` and closes this question as if cancelled. `done` must stay true then, or the
+      // page would ask again when the user leaves.
       done ||= isConfirmed
       if (isConfirmed)
         page.close()

@@ -30,8 +30,8 @@ function hashAt(index: number): string {
 export function startHistorySync(): void {
   let at = (history.state as Entry | null)?.at ?? 0
   /**
-   * Number of history entries below that of the first page: the extra one, and after a reload also those of pages that
-   * weren't opened again
+   * Number of history entries below that of the first page: the extra entry for going back from the first page, and
+   * after a reload also those of pages that weren't opened again
    */
   const entriesBelow = Math.max(1, at - (pages.length - 1))
   let finishJump: (() => void) | undefined

@@ -152,8 +152,8 @@ function endPages(closing: OpenPage[]): void {
 }
 
 /**
- * Opens a page or switches to a tab. Returns false if the page doesn't exist, isn't suitable for the method, or the
- * navigation guard has refused.
+ * Opens a page or switches to a tab. Returns false if the page doesn't exist, if `method` can't open it (tabs need
+ * `switchTab` or `reLaunch`), or if the navigation guard has refused.
  */
 export function navigate(method: Exclude<Navigation, 'navigateBack'>, address: string, options: OpenOptions = {}): boolean {
   const url = get_page_url(address.startsWith('/') ? address : `/${address}`, options.params)

@@ -76,7 +76,7 @@ function showNotifications(packets: SocketPacket[], recalls: Recall[]): void {
 async function handleBatch(packets: SocketPacket[], backlogRecalls: SocketPacket[]): Promise<void> {
   const relevant = packets.filter(packet => !isOutdated(packet))
   const unhandledPackets = (await findUnhandledPackets()).map(normalisePacket)
-  // Older events that were saved but not handled yet aren't in this backlog: handle them in the right order, too.
+  // Adds older events that were saved but not handled yet, so that all are handled in the order of server time.
   const olderPackets = unhandledPackets.filter(packet => !usesMessageQueue(packet) && compareByServerTime(packet, packets.at(-1)!) < 0)
   const pending = (await filterUnhandledPackets([...relevant, ...olderPackets])).sort(compareByServerTime)
   // Recalls from later in the backlog, or received meanwhile, may concern messages of this batch.
@@ -104,7 +104,7 @@ export async function filterMessage(backlog: OfflineMessages): Promise<void> {
   await callsHandled
   if (hasSessionEnded())
     return
-  // The calls feature confirms a ringing call when the user answers or declines it.
+  // Leaves out calls that still ring: the calls feature confirms them to the server when the ringing ends.
   const packetsToConfirm = packets.filter(packet => !calls.includes(packet) || sameId(packet.state, 0))
   const session = getSessionSignal()
   sendBacklogConfirmation(packetsToConfirm, backlog.until).then(() => {

@@ -157,7 +157,10 @@ const HANDLERS_FOR_OWN_GROUPS: GroupEventHandlers = {
 }
 
 const MAX_CREATION_DELAY_MS = 10_000
-/** Whether the event reports a new group's first members. Its notice opens the chat even if the group is stored. */
+/**
+ * Whether the event reports a new group's first members. Its notice adds the group to the chat list, even if the group
+ * is stored already.
+ */
 const isGroupCreation = ({ action, timestamp }: SocketPacket, { createtime }: GroupRow) =>
   action === ACTION.membersJoined && Math.abs(Number(timestamp) - createtime) < MAX_CREATION_DELAY_MS
 const endsMembership = createPacketMatcher('groupLost', 'groupDisbanded')

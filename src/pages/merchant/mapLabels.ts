@@ -58,7 +58,8 @@ export function thinOutVisiblePins<Place extends Position>(places: readonly Plac
   if (visible.length <= MAX_PINS)
     return visible
   const { southwest, northeast } = region
-  // The grid is fixed to the map, not to the screen, so that moving the map sideways doesn't change the pins.
+  // The grid's cells are fixed to the map, not to the screen. Otherwise, moving the map sideways would display
+  // other pins.
   const [wide, high] = [(northeast.longitude - southwest.longitude) / COLUMNS, (northeast.latitude - southwest.latitude) / ROWS]
   const cells = new Map<string, Place>()
   for (const place of visible) {
@@ -73,7 +74,7 @@ interface Box { left: number, right: number, top: number, bottom: number }
 
 const overlap = (one: Box, other: Box) => one.left < other.right && other.left < one.right && one.top < other.bottom && other.top < one.bottom
 
-/** How large markers are on this screen */
+/** For calculating how many pixels a marker and its name take up on this screen */
 export interface MarkerPixelSizes {
   /** Pixels per unit of `width` and `height` of a marker */
   unit: number

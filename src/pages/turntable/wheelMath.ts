@@ -7,7 +7,7 @@ export function formatTimeLeft(ms: number): string {
 }
 
 const MIN_AND_MAX_TURNS = [4, 13] as const
-/** Returns a random number of full turns. All spins of a page use the same number. */
+/** Returns a random number of full turns. The wheel page uses it for all its spins, so that they are equally fast. */
 export const pickRandomTurnCount = (): number => MIN_AND_MAX_TURNS[0] + Math.floor(Math.random() * (MIN_AND_MAX_TURNS[1] - MIN_AND_MAX_TURNS[0] + 1))
 
 /**

@@ -33,7 +33,8 @@ export function useMembershipRecipients(createDefault: () => Recipient[]) {
   const save = (isOrdered: boolean) => setItem('recipients', { people: people.value, isOrdered })
   watch(people, () => save(false), { deep: true })
   page.onUnload(() => removeItem('recipients'))
-  // Starts a new list if the order was placed before a reload of the app and paid after it.
+  // If the app was reloaded between the order and its payment, this page still lists the people whose memberships are
+  // now paid. Starts a new list, so that the user doesn't pay for them again.
   onAppEvent('paymentSettled', ({ isPaid }) => {
     if (isPaid && saved?.isOrdered && getItem('recipients')?.isOrdered)
       people.value = createDefault()

@@ -4,8 +4,8 @@ import { useRowBudgetPerFrame } from './useRowBudgetPerFrame'
 type RenderStep = () => void
 
 /**
- * Renders off-screen content in small steps, a few per frame. `onIdle` is called after the last step, unless `finish`
- * has run it.
+ * Renders off-screen content in small steps, a few per frame. Calls `onIdle` once no steps are left, but not if
+ * `finish` has run the last ones.
  */
 export function createRenderQueue(onIdle: () => void) {
   const takeBudget = useRowBudgetPerFrame()

@@ -14,7 +14,10 @@ export const openMediaServerConnection: OpenRoomMedia = ({ me, own, ticket, rene
   const participants = shallowReactive(new Map<number, RemoteMedia>())
   const enqueue = createQueue()
   let people = new Map<number, RemoteMedia>()
-  /** User ids of the people on seats; undefined until the first list arrives, which the first ticket already matches */
+  /**
+   * User ids of the people on seats; undefined until the first list arrives. The media server's first ticket was issued
+   * for the same seats, so that list needs no new ticket.
+   */
   let seated: Set<number> | undefined
   let session: MediaServerSession | undefined
   let attempts = 0

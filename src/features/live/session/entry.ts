@@ -69,7 +69,8 @@ export function createRoomJoiner(context: LiveSessionContext, { seats, audience,
       return
     const extension = applyRoomInfo(info)
     state.isAnchorMuted = !!extension?.isBanMute
-    // The server returns no `extend` until the user has entered the room's password, which a separate page asks for.
+    // The server withholds the room's settings (`extend`) until the user has entered the room's password, which a
+    // separate page asks for.
     if (info.viewAuthority === ROOM_VISIBILITY.password && !extension)
       return end({ by: 'password' })
     api.getImUserInfo(id, me.id, true).then(({ data }) => state.isSuper = data.isSuperUser, () => {})

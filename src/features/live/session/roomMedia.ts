@@ -25,7 +25,7 @@ export function createRoomMedia(context: LiveSessionContext, server: ServerAcces
   const { id, me, isAnchor, state, devices, scope } = context
   let media: RoomMedia | undefined
 
-  /** Keeps the anchor's picture in the state up to date, and whether the anchor is away. */
+  /** Keeps the state up to date: the anchor's video, and whether the anchor is away. */
   function trackAnchorPicture({ participants }: RoomMedia, isVoice: boolean): void {
     watchEffect(() => {
       const { media: own } = devices

@@ -101,7 +101,7 @@ export function createSeatRequests(context: LiveSessionContext) {
         if (state.invitation === invitation)
           state.invitation = { ...invitation }
       }
-      // Without a free microphone the invitation stays open; it isn't declined.
+      // During a call or without permission for the microphone, the invitation stays open; it isn't declined.
       if (isAccepted && !await ensureMicrophoneAvailable())
         return showAgain()
       acceptedInvitationId = isAccepted ? invitation.requestId : undefined
@@ -163,7 +163,10 @@ export function createSeatRequests(context: LiveSessionContext) {
       else if (message.hear === 'settled')
         showResult(message)
     },
-    /** Enters the room again until no event arrives during the request, so that the returned state is up to date. */
+    /**
+     * Repeats the request to enter, which returns the room's state, until no seat event arrives during the request.
+     * Otherwise the returned state could be outdated.
+     */
     async fetchUntilStable(enter: () => Promise<RoomEntrance | undefined>): Promise<RoomEntrance | undefined> {
       let before: number
       let entrance: RoomEntrance | undefined

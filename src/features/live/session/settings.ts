@@ -29,7 +29,7 @@ export function createRoomSettings({ id, isAnchor, state, devices }: LiveSession
     async setDirection(direction) {
       await devices.setDirection(direction)
       await updateExtension({ direction })
-      // Changes the state last, so that the anchor can choose the same direction again if notifying the viewers fails.
+      // Changes the state last: if notifying the viewers fails, the anchor can choose the same screen direction again.
       await chat.sendCommand(ROOM_MESSAGE_TYPE.direction, String(direction))
       state.direction = direction
     },

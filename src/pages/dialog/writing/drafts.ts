@@ -69,7 +69,8 @@ export function useChatDraft({ type, id }: ChatReference) {
       await storeMessage(uuid)
     }
     catch (error) {
-      // Puts the text back into the draft and saves it, because the page with the text field may be closed already.
+      // The message couldn't be stored: puts its text back into the draft. Saves the draft at once, because the page
+      // with the text field may be closed already.
       text = sentText + text
       save()
       throw error

@@ -18,7 +18,7 @@ interface Sheets {
   fan: void
   /** Applications for a seat, and invitations to one */
   seats: 'applications' | 'invitations'
-  /** Actions for a guest on a seat */
+  /** What the anchor and managers can do with a guest on a seat */
   seat: RoomSeat & { isFollowed: boolean }
   person: UserCard
   /** What managers can do with a viewer */
@@ -42,7 +42,10 @@ function createContext(room: Room) {
 
   let openCount = 0
   watch(sheet, () => openCount++, { flush: 'sync' })
-  /** Opens a sheet once the user's card is loaded, unless another sheet was opened or closed in the meantime. */
+  /**
+   * Loads the details of the user with this id, then opens a sheet about that user, unless another sheet was opened or
+   * closed in the meantime.
+   */
   async function openWithCard<Name extends 'person' | 'seat'>(name: Name, userId: number, about: (card: UserCard) => Sheets[Name]): Promise<void> {
     const openingId = ++openCount
     const card = await room.fetchUserCard(userId)

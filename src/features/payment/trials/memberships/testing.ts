@@ -5,8 +5,8 @@ import { getVipPlan } from '../../../../../server/bank/plans'
 import { linkedPartnerOf, membershipDaysLeft } from '../../../../../server/world/partners'
 
 /**
- * The final checks of all buyers move the clock on by at most this many days, so a membership may have that many days
- * less than were bought.
+ * The fault test moves the server's clock on by at most this many days in total, so at the end a membership may have
+ * that many days less than were bought.
  */
 const MAX_DAYS_PASSED = 20
 

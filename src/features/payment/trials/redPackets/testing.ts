@@ -6,7 +6,10 @@ import { FORMAT } from '@/wire/formats'
 import { pointsLogOf } from '../../../../../server/bank/points'
 import { redPacketsOf, takenSharesOf } from '../../../../../server/bank/redPackets'
 
-/** All buyers send red packets to the same group and take shares; the app may be closed between payment and message. */
+/**
+ * The group in which all simulated users send red packets and take shares. Their apps may be closed between paying for
+ * a red packet and posting it.
+ */
 const GROUP = 1
 const packets: number[] = []
 
@@ -29,8 +32,8 @@ export const trial: PaymentTrial = {
     await payer.app.redPacket.getRedPacket(id, GROUP)
   },
   /**
-   * A day later all untaken shares were returned: each sender has paid for the taken ones, and the fee if the red
-   * packet was posted.
+   * Runs when the clock has moved on by more than a day, so all untaken shares were returned. Each user has paid for
+   * the taken shares of their red packets, and the fee for each red packet that was posted to the group.
    */
   check({ user }) {
     const moved = pointsLogOf(user.id).filter(({ kind }) => kind === POINTS_CATEGORIES.sentPacket).reduce((sum, line) => sum.plus(line.sum), new Big(0))

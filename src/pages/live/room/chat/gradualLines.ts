@@ -11,8 +11,8 @@ const STEPS = 8
 const MIN_STEP_SIZE = 5
 
 /**
- * Displays a batch of new messages in small steps, so that a busy chat scrolls smoothly and each frame stays cheap.
- * Newest first.
+ * Displays a batch of new messages in small steps, so that a busy chat scrolls smoothly. Both `lines` and the returned
+ * list begin with the newest message.
  */
 export function useGradualLines<Line>(lines: () => readonly Line[]): Readonly<ShallowRef<readonly Line[]>> {
   const displayed = shallowRef(lines())
@@ -21,7 +21,8 @@ export function useGradualLines<Line>(lines: () => readonly Line[]): Readonly<Sh
   watch(lines, (now) => {
     clearInterval(timer)
     const newCount = now.indexOf(displayed.value[0])
-    // When everything is new, keeps the previous messages until the new ones are displayed.
+    // If all messages are new, the previous ones stay until the new ones have replaced them. Otherwise the chat would
+    // be almost empty for a moment.
     const previousLines = newCount < 0 ? displayed.value : []
     let remaining = newCount < 0 ? now.length : newCount
     const step = Math.max(MIN_STEP_SIZE, Math.ceil(remaining / STEPS))
