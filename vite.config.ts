@@ -5,7 +5,7 @@ import { fileURLToPath } from 'node:url'
 import vue from '@vitejs/plugin-vue'
 import icons from 'unplugin-icons/vite'
 import { defineConfig, loadEnv } from 'vite'
-import { ensureAesKeyForBuild } from './server/settings.ts'
+import { ensureBuildHasServerKey } from './server/settings.ts'
 import { rpxToCssSize, rpxToRem } from './src/common/rpx.ts'
 
 /** The oldest supported web views. `minWebViewVersion` in `capacitor.config.ts` must match. */
@@ -63,6 +63,6 @@ const config = {
 }
 
 export default defineConfig(({ mode }) => {
-  ensureAesKeyForBuild(loadEnv(mode, process.cwd()))
+  ensureBuildHasServerKey(loadEnv(mode, process.cwd()))
   return config as UserConfig
 })

@@ -10,7 +10,7 @@ import { InboxTable } from '../src/db/inboxTable'
 import { MessageTable, ReplyTable } from '../src/db/messageTables'
 import { clear, insert } from '../src/db/queries'
 import { catchUp } from '../src/messaging/backlog/catchUp'
-import { startPacketHandling } from '../src/messaging/queues'
+import { allowPacketHandling } from '../src/messaging/queues'
 import { useUser } from '../src/store/user'
 import { createNextPacket, FIRST_SENDER_ID, lastCreatedId, USER_ID } from './packets'
 
@@ -31,7 +31,7 @@ export async function signIn(chats: number): Promise<void> {
   await initDb(USER_ID)
   syncStoresWithDatabase()
   await insert(UserTable, Array.from({ length: chats }, (_, at) => ({ id: FIRST_SENDER_ID + at, name: `朋友${at}` })))
-  startPacketHandling()
+  allowPacketHandling()
 }
 
 async function clearTables(): Promise<void> {

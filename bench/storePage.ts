@@ -3,7 +3,7 @@ import { handleTabBarBadge } from '@/data/chats/badges'
 import { updateReply } from '@/data/chats/conversations'
 import { GetMessageList } from '@/data/messages/history'
 import { createMessageRows } from '@/data/messages/messageRow'
-import { storeMessages } from '@/data/messages/receive'
+import { storeMessagesAndUpdateChats } from '@/data/messages/receive'
 import { syncStoresWithDatabase } from '../src/data/syncStores'
 import { UserTable } from '../src/db/contactTables'
 import { database, initDb } from '../src/db/currentDatabase'
@@ -40,7 +40,7 @@ export async function measureStoringMessages(messages: number, chats: number): P
   await clearTables()
   const bare = await measureTime(() => insert(MessageTable, rows))
   await clearTables()
-  const stored = await measureTime(() => storeMessages(packets))
+  const stored = await measureTime(() => storeMessagesAndUpdateChats(packets))
   return [bare, stored]
 }
 
@@ -72,9 +72,9 @@ export async function readPages(): Promise<[short: number, long: number]> {
 }
 
 /** Counts the database queries for the chat list and its badges. */
-export async function countListQueries(chats: number): Promise<number> {
+export async function countChatListQueries(chats: number): Promise<number> {
   await clearTables()
-  await storeMessages(Array.from({ length: chats }, (_, index) => createNextPacket(FIRST_SENDER_ID + index)))
+  await storeMessagesAndUpdateChats(Array.from({ length: chats }, (_, index) => createNextPacket(FIRST_SENDER_ID + index)))
   // Lets queries that watch the tables finish first.
   await new Promise(resolve => setTimeout(resolve, WATCHERS_DELAY_MS))
   const db = database()

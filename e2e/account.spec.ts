@@ -1,14 +1,14 @@
 import type { Page } from '@playwright/test'
 import type { Person } from './people'
-import { button, createPerson, devRequest, expectHint, expectPage, field, openApp, openPage, receivedRequests, requestAs, simulatePhoneEvent, topPage } from './people'
+import { button, createPerson, devRequest, expectHint, expectPage, fieldByPlaceholder, openApp, openPage, receivedRequests, requestAs, simulatePhoneEvent, topPage } from './people'
 import { expect, test } from './test'
 
 const PASSWORD = 'abcd1234'
 
 async function enterPassword(page: Page, telephone: string, password: string) {
   await page.goto('/#/pages/auth/index')
-  await field(page, '请输入用户名/手机号').fill(telephone.slice(3))
-  await field(page, '请输入登录密码').fill(password)
+  await fieldByPlaceholder(page, '请输入用户名/手机号').fill(telephone.slice(3))
+  await fieldByPlaceholder(page, '请输入登录密码').fill(password)
   await topPage(page).getByRole('checkbox').check()
   await button(page, '登录').click()
 }
@@ -19,9 +19,9 @@ test('a new password replaces the old one and signs out the other devices', asyn
   const page = await openApp(browser, me, '/#/pages/member/account_and_security')
   await button(page, '修改密码').click()
   const change = async (before: string, after: string, again = after) => {
-    await field(page, '请输入您的旧密码').fill(before)
-    await field(page, '请输入您的新密码').fill(after)
-    await field(page, '请确认您的新密码').fill(again)
+    await fieldByPlaceholder(page, '请输入您的旧密码').fill(before)
+    await fieldByPlaceholder(page, '请输入您的新密码').fill(after)
+    await fieldByPlaceholder(page, '请确认您的新密码').fill(again)
     await button(page, '确定').click()
   }
   await button(page, '确定').click()
@@ -41,7 +41,7 @@ test('a new password replaces the old one and signs out the other devices', asyn
   expect((await requestAs(request, me, 'GET', '/user/getUserInfo')).name).toBe('林夏')
   await enterPassword(elsewhere, me.user.telephone, PASSWORD)
   await expectHint(elsewhere, '账号或密码错误')
-  await field(elsewhere, '请输入登录密码').fill('efgh5678')
+  await fieldByPlaceholder(elsewhere, '请输入登录密码').fill('efgh5678')
   await button(elsewhere, '登录').click()
   await expectPage(elsewhere, 'pages/index/index')
 })
@@ -58,10 +58,10 @@ test('teenager mode survives a restart and ends only with its password', async (
 
   await openPage(page, '/pages/member/teenagers')
   await button(page, '关闭青少年模式').click()
-  await field(page, '请输入用户密码').fill('guess123')
+  await fieldByPlaceholder(page, '请输入用户密码').fill('guess123')
   await button(page, '验证').click()
   await expectHint(page, '密码错误')
-  await field(page, '请输入用户密码').fill(PASSWORD)
+  await fieldByPlaceholder(page, '请输入用户密码').fill(PASSWORD)
   await button(page, '验证').click()
   await expectHint(page, '青少年模式已关闭')
   await expectPage(page, 'pages/index/center')
@@ -75,11 +75,11 @@ test('a Quorvel account is linked on the security page, and its features stay av
   await button(page, '绑定Quorvel').click()
   await expectPage(page, 'pages/member/kvt_binding')
   await button(page, '账号绑定').click()
-  await field(page, '请输入账号（暂只支持KM和JX开头账号）').fill('100002')
-  await field(page, '请输入密码').fill(PASSWORD)
+  await fieldByPlaceholder(page, '请输入账号（暂只支持KM和JX开头账号）').fill('100002')
+  await fieldByPlaceholder(page, '请输入密码').fill(PASSWORD)
   await button(page, '绑定').click()
   await expect(topPage(page).getByRole('alert')).toHaveText('暂只支持KM和JX开头账号')
-  await field(page, '请输入账号（暂只支持KM和JX开头账号）').fill('KM100002')
+  await fieldByPlaceholder(page, '请输入账号（暂只支持KM和JX开头账号）').fill('KM100002')
   await button(page, '绑定').click()
   await expectHint(page, '绑定成功')
   await expectPage(page, 'pages/member/account_and_security')

@@ -1,5 +1,5 @@
 import type { Page } from '@playwright/test'
-import { button, createFriends, devRequest, expectHint, expectPage, field, openApp, receivedRequests, simulatePhoneEvent, tapAndPause, topPage } from './people'
+import { button, createFriends, devRequest, expectHint, expectPage, fieldByPlaceholder, openApp, receivedRequests, simulatePhoneEvent, tapAndPause, topPage } from './people'
 import { expect, test } from './test'
 
 const pictures = (page: Page) => topPage(page).getByRole('button', { name: /^查看图片/ })
@@ -14,7 +14,7 @@ test('a complaint is sent with all its evidence; if that fails, the form keeps i
   await tapAndPause(button(page, '返回'))
   await tapAndPause(button(page, '骚扰他人'))
 
-  const words = field(page, '投诉内容(必填)')
+  const words = fieldByPlaceholder(page, '投诉内容(必填)')
   await expect(button(page, '提交')).toBeDisabled()
   const [chooser] = await Promise.all([page.waitForEvent('filechooser'), button(page, '添加图片').click()])
   await chooser.setFiles(Array.from({ length: 9 }, () => 'docs/mivora.webp'))
@@ -54,7 +54,7 @@ test('reports of a live room offer their own reasons', async ({ browser, request
   await expect(topPage(page).getByText('请选择举报该直播的原因：')).toBeVisible()
   await expect(button(page, '举报须知')).toBeVisible()
   await tapAndPause(button(page, '诱导消费'))
-  await field(page, '举报内容(必填)').fill('一直催人付钱')
+  await fieldByPlaceholder(page, '举报内容(必填)').fill('一直催人付钱')
   await button(page, '提交').click()
   await expectHint(page, '举报提交成功')
   expect((await receivedRequests(request, '/complaint/add')).at(-1)!.body).toMatchObject({ fid: '6', goal: 3, img: [] })

@@ -1,6 +1,6 @@
 import type { Locator, Page } from '@playwright/test'
 import jsQR from 'jsqr'
-import { button, createPerson, expectPage, openApp, simulatePhoneEvent, topPage, waitUntilStill } from './people'
+import { button, createPerson, expectPage, openApp, simulatePhoneEvent, topPage, waitForAnimations } from './people'
 import { expect, test } from './test'
 
 async function openSamples({ browser, request }: { browser: Parameters<typeof openApp>[0], request: Parameters<typeof createPerson>[0] }): Promise<Page> {
@@ -35,7 +35,7 @@ test('a sheet closes on the back key, an outside tap or a downward drag; one tha
   const sheet = topPage(page).getByRole('dialog')
   // The second tap of a double tap doesn't close the sheet that the first tap opened.
   await button(page, '底部弹层').dblclick({ delay: 20, position: { x: 5, y: 5 } })
-  await waitUntilStill(page)
+  await waitForAnimations(page)
   await expect(sheet).toBeVisible()
   await simulatePhoneEvent(page, 'back')
   const beside = clickAfterPause(page)
@@ -47,17 +47,17 @@ test('a sheet closes on the back key, an outside tap or a downward drag; one tha
   for (const [way, close] of ways) {
     await button(page, '底部弹层').click()
     await expect(sheet).toBeFocused()
-    await waitUntilStill(page)
+    await waitForAnimations(page)
     await close()
     await expect(sheet, way).toBeHidden()
     await expectPage(page, 'pages/samples')
   }
 
   await button(page, '选项').click()
-  await waitUntilStill(page)
+  await waitForAnimations(page)
   await page.mouse.click(200, 60)
   await dragDown(page, sheet, 140)
-  await waitUntilStill(page)
+  await waitForAnimations(page)
   await expect(sheet).toBeVisible()
   await simulatePhoneEvent(page, 'back')
   await expect(sheet).toBeHidden()
@@ -75,7 +75,7 @@ test('a transparent page closes on the back key, Escape, an outside tap or a dow
   for (const [way, close] of ways) {
     await simulatePhoneEvent(page, 'open', { url: '/pages/dialog/atUser?id=1' })
     await expect(topPage(page).getByRole('dialog', { name: '选择提醒的人' })).toBeFocused()
-    await waitUntilStill(page)
+    await waitForAnimations(page)
     await close()
     await expectPage(page, 'pages/samples')
     await expect(page.getByRole('dialog'), way).toHaveCount(0)

@@ -1,7 +1,7 @@
 import type { APIRequestContext, Browser, Locator, Page } from '@playwright/test'
 import type { Buffer } from 'node:buffer'
 import type { Person } from './people'
-import { button, createFriends, createPerson, devRequest, expectHint, expectPage, openApp, openPage, receivedRequests, requestAs, simulatePhoneEvent, tabButton, tapAndPause, topPage, waitUntilStill } from './people'
+import { button, createFriends, createPerson, devRequest, expectHint, expectPage, openApp, openPage, receivedRequests, requestAs, simulatePhoneEvent, tabButton, tapAndPause, topPage, waitForAnimations } from './people'
 import { expect, test } from './test'
 
 const visiblePost = (page: Page) => topPage(page).locator('article:not([inert] *)')
@@ -114,7 +114,7 @@ test('comments on a post update its count, and can be answered and deleted', asy
   await own.click({ button: 'right' })
   await mine.getByRole('dialog', { name: '选择' }).getByRole('button', { name: '删除' }).click()
   await expect(sheet).toContainText('0条评论')
-  await waitUntilStill(mine)
+  await waitForAnimations(mine)
   await pullDown(mine, sheet.getByRole('heading'))
   await expectPage(mine, 'pages/dynamics/index')
 })

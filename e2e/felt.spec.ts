@@ -1,10 +1,10 @@
 import { chatAddress } from './chats'
-import { button, createFriends, createPerson, expectHint, expectPage, field, openApp, openPage, simulatePhoneEvent, topPage } from './people'
+import { button, createFriends, createPerson, expectHint, expectPage, fieldByPlaceholder, openApp, openPage, simulatePhoneEvent, topPage } from './people'
 import { expect, test } from './test'
 
 test('a toast doesn\'t block taps on the field below it', async ({ browser, request }) => {
   const page = await openApp(browser, await createPerson(request, '林夏'), '/#/pages/search/addfriend')
-  const wanted = field(page, '查找手机号')
+  const wanted = fieldByPlaceholder(page, '查找手机号')
   await wanted.press('Enter')
   await expectHint(page, '请输入要查找手机号')
   await wanted.blur()
@@ -15,7 +15,7 @@ test('a toast doesn\'t block taps on the field below it', async ({ browser, requ
 test('a field that the keyboard would cover moves up, and back afterwards', async ({ page }) => {
   const KEYBOARD = 400
   await page.goto('/#/pages/auth/register')
-  const [first, last] = [field(page, '请输入昵称'), field(page, '请输入登录密码')]
+  const [first, last] = [fieldByPlaceholder(page, '请输入昵称'), fieldByPlaceholder(page, '请输入登录密码')]
   const place = async () => Math.round((await first.boundingBox())!.y)
   await expect(last).toBeVisible()
   const before = await place()

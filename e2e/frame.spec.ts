@@ -1,7 +1,7 @@
 import type { BrowserContext } from '@playwright/test'
 import { routesWithoutPage } from '../scripts/pages'
 import { chatAddress, message, sendMessage } from './chats'
-import { button, createFriends, createPerson, expectPage, field, openApp, openPage, requestAs, simulatePhoneEvent, tabButton, tapAndPause, topPage, waitUntilStill } from './people'
+import { button, createFriends, createPerson, expectPage, fieldByPlaceholder, openApp, openPage, requestAs, simulatePhoneEvent, tabButton, tapAndPause, topPage, waitForAnimations } from './people'
 import { expect, test } from './test'
 
 test('signed-out users see the welcome page in place of the chats, until the development panel signs them in', async ({ page, request }) => {
@@ -42,7 +42,7 @@ test('the app runs in web views that are some years old, and explains how to upd
   await expectPage(page, 'pages/index/index')
   for (const name of ['动态', '直播', '生态', '我的']) {
     await tabButton(page, name).click()
-    await waitUntilStill(page)
+    await waitForAnimations(page)
   }
   await openPage(page, chatAddress(bo).slice(2))
   await sendMessage(page, '你好')
@@ -122,7 +122,7 @@ test('after a lost connection, the first start and the opening of a page continu
   await expect(page.getByRole('tabpanel', { name: '通讯录' }).getByText('安娜')).toBeVisible()
 
   await openPage(page, '/pages/album/post')
-  await field(page, '想记录点什么...').fill('周末去爬山')
+  await fieldByPlaceholder(page, '想记录点什么...').fill('周末去爬山')
   let isCut = true
   await cut(page.context(), /assets\/nearby/, () => isCut)
   await tapAndPause(topPage(page).getByRole('button', { name: '分享位置' }))
@@ -130,7 +130,7 @@ test('after a lost connection, the first start and the opening of a page continu
   isCut = false
   await button(page, '重试').click()
   await page.getByRole('alertdialog').getByRole('button', { name: '刷新' }).click()
-  await expect(field(page, '想记录点什么...')).toHaveValue('周末去爬山')
+  await expect(fieldByPlaceholder(page, '想记录点什么...')).toHaveValue('周末去爬山')
   await tapAndPause(topPage(page).getByRole('button', { name: '分享位置' }))
   await expectPage(page, 'pages/map/nearby')
   await expect(topPage(page).getByText('页面没有打开')).toHaveCount(0)

@@ -1,13 +1,13 @@
 import type { APIRequestContext, Browser, Page } from '@playwright/test'
 import type { Person } from './people'
-import { button, createPerson, devRequest, expectHint, field, openApp, requestAs, tabButton, tapAndPause, topPage } from './people'
+import { button, createPerson, devRequest, expectHint, fieldByPlaceholder, openApp, requestAs, tabButton, tapAndPause, topPage } from './people'
 import { expect, test } from './test'
 
 const contactsTab = (page: Page) => page.getByRole('tab', { name: '通讯录' })
 const phoneNumberOf = ({ user }: Person) => user.telephone.slice(-11)
 
 async function search(page: Page, number: string) {
-  const wanted = field(page, '查找手机号')
+  const wanted = fieldByPlaceholder(page, '查找手机号')
   await wanted.fill(number)
   await wanted.press('Enter')
 }
@@ -23,7 +23,7 @@ test('a stranger is found by phone number, gets a friend request, is accepted wi
   await expect(his.getByText('空无一人，快找个人聊聊吧~').first()).toBeVisible({ timeout: 30_000 })
   await search(hers, phoneNumberOf(bo))
   await button(hers, '去添加').click()
-  const greeting = field(hers, '请输入朋友申请理由')
+  const greeting = fieldByPlaceholder(hers, '请输入朋友申请理由')
   await expect(greeting).toHaveValue('我是安娜')
   await greeting.fill('读书会的 安娜 & #1{微笑}')
   await button(hers, '申请添加对方为朋友').click()
@@ -37,7 +37,7 @@ test('a stranger is found by phone number, gets a friend request, is accepted wi
   await expect(topPage(his).getByRole('listitem')).toContainText('读书会的 安娜 & #1')
   await expect(topPage(his).getByAltText('{微笑}')).toBeVisible()
   await button(his, '接受安娜').click()
-  await field(his, '请输入备注').fill('小安')
+  await fieldByPlaceholder(his, '请输入备注').fill('小安')
   await button(his, '保存').click()
   await expect(topPage(his).getByText('已同意')).toBeVisible()
 
@@ -92,7 +92,7 @@ test('refusing a request waits for the server, and a blocked person is told why 
 
   await requestAs(request, bo, 'DELETE', `/friend/blacklist/${anna.user.id}`)
   await hers.goto(`/#/pages/friend/apply?uid=${bo.user.id}`)
-  const greeting = field(hers, '请输入朋友申请理由')
+  const greeting = fieldByPlaceholder(hers, '请输入朋友申请理由')
   await greeting.fill('再试一次')
   await button(hers, '申请添加对方为朋友').click()
   await expectHint(hers, '您已被对方拉黑')

@@ -2,7 +2,7 @@ import type { Page } from '@playwright/test'
 import type { Person } from './people'
 import { Buffer } from 'node:buffer'
 import { chatAddress, chatWindow, message, messageField, openPictureViewerMenu, sendMessage, sendPictureThroughServer } from './chats'
-import { button, createFriends, createPerson, expectHint, expectPage, field, openApp, receivedRequests, requestAs, simulatePhoneEvent, tapAndPause, topPage } from './people'
+import { button, createFriends, createPerson, expectHint, expectPage, fieldByPlaceholder, openApp, receivedRequests, requestAs, simulatePhoneEvent, tapAndPause, topPage } from './people'
 import { expect, test } from './test'
 
 const groupProfileAddress = (group: number) => `/#/pages/group/detail?gid=${group}`
@@ -40,7 +40,7 @@ test('a new group appears for all its members, and only the owner and managers c
     await button(mine, '聊天信息').click()
     await expect(topPage(mine).getByRole('heading', { name: '群信息(3)' })).toBeVisible()
     await row(mine, '群聊名称').click()
-    await field(mine, '请输入群名称').fill('周末 & 爬山')
+    await fieldByPlaceholder(mine, '请输入群名称').fill('周末 & 爬山')
     await button(mine, '保存').click()
     await expect(row(mine, '群聊名称')).toContainText('周末 & 爬山')
     await expect(chatWindow(annas).getByRole('heading', { name: '周末 & 爬山' })).toBeVisible()
@@ -164,11 +164,11 @@ test('a profile displays up to nineteen members, and neither robots nor group ca
 
   await row(page, '群机器人').click()
   await button(page, '创建机器人').click()
-  await field(page, '请输入机器人名称').fill('天气')
-  await field(page, '请输入http接口地址').fill('example')
+  await fieldByPlaceholder(page, '请输入机器人名称').fill('天气')
+  await fieldByPlaceholder(page, '请输入http接口地址').fill('example')
   await button(page, '创建').click()
   await expect(page.getByText('请填写正确的webhook信息')).toBeVisible()
-  await field(page, '请输入http接口地址').fill('https://example.com/hook')
+  await fieldByPlaceholder(page, '请输入http接口地址').fill('https://example.com/hook')
   await button(page, '创建').click()
   await row(page, '天气').click()
   await toggle(page, '禁用/启用')

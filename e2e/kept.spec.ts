@@ -1,5 +1,5 @@
 import { chatAddress, chatWindow, groupChatAddress } from './chats'
-import { button, createFriends, devRequest, expectHint, expectPage, field, openApp, openPage, receivedRequests, requestAs, tapAndPause, topPage } from './people'
+import { button, createFriends, devRequest, expectHint, expectPage, fieldByPlaceholder, openApp, openPage, receivedRequests, requestAs, tapAndPause, topPage } from './people'
 import { expect, test } from './test'
 
 test('emoticons from the store are downloaded at once or on retry, and friends can see them in messages', async ({ browser, request }) => {
@@ -81,7 +81,7 @@ test('favourites can be found by their visible text, opened, forwarded to a frie
       await topPage(page).getByRole('tab', { name: tab }).click()
       await expect(cards).toContainText(found ? [found] : Array.from({ length: 6 }, () => '陈晨'))
     }
-    const keyword = field(page, '输入关键字搜索')
+    const keyword = fieldByPlaceholder(page, '输入关键字搜索')
     // Field names of the stored record must not match.
     await keyword.fill('bucket')
     await expect(topPage(page).getByText('暂无收藏记录')).toBeVisible()

@@ -1,7 +1,7 @@
 import type { Locator, Page } from '@playwright/test'
 import type { Person } from './people'
 import { expectVideoPlaying, trackDevices } from './devices'
-import { button, createPerson, devRequest, expectHint, expectPage, field, openApp, openPage, receivedRequests, requestAs, simulatePhoneEvent, tabButton, tapAndPause, topPage } from './people'
+import { button, createPerson, devRequest, expectHint, expectPage, fieldByPlaceholder, openApp, openPage, receivedRequests, requestAs, simulatePhoneEvent, tabButton, tapAndPause, topPage } from './people'
 import { expect, test } from './test'
 
 const expectToast = (page: Page, text: string) => expect(page.locator('.toast').getByText(text)).toBeVisible()
@@ -36,7 +36,7 @@ test('an anchor starts a broadcast, viewers find it, the anchor shares the scree
   await expect.poll(openDevices).toEqual([])
   await button(hers, '视频').click()
   await topPage(hers).getByRole('button', { name: '修改标题' }).click()
-  await field(hers, '请输入直播标题').fill('一起看海')
+  await fieldByPlaceholder(hers, '请输入直播标题').fill('一起看海')
   await button(hers, '位置：开启位置').click()
   await expect(button(hers, '位置：杭州市')).toBeVisible()
   await button(hers, '所有人可见').click()

@@ -1,7 +1,7 @@
 import type { Person } from './people'
 import { DAY_MS } from '../src/common/time/time'
 import { chatAddress, chatWindow } from './chats'
-import { button, devRequest, expectHint, expectPage, field, openApp, openPage, requestAs, tapAndPause, topPage } from './people'
+import { button, devRequest, expectHint, expectPage, fieldByPlaceholder, openApp, openPage, requestAs, tapAndPause, topPage } from './people'
 import { expect, test } from './test'
 
 const formatDayFromNow = (days: number) => new Date(Date.now() + days * DAY_MS + 8 * 3600_000).toISOString().slice(0, 19).replace('T', ' ')
@@ -79,8 +79,8 @@ test('live rooms are found by category and keyword, thirty per page', async ({ b
   await all.click()
   await expect.poll(scrollTop).toBe(500)
   await openPage(page, '/pages/live/search')
-  await field(page, '输入关键字搜索').fill('露营')
-  await field(page, '输入关键字搜索').press('Enter')
+  await fieldByPlaceholder(page, '输入关键字搜索').fill('露营')
+  await fieldByPlaceholder(page, '输入关键字搜索').press('Enter')
   const rows = topPage(page).getByRole('listitem')
   await expect(rows).toHaveCount(30)
   await rows.last().scrollIntoViewIfNeeded()

@@ -1,7 +1,7 @@
 import type { Browser, Page } from '@playwright/test'
 import type { Person } from './people'
 import { expectVideoPlaying, trackDevices } from './devices'
-import { button, createFriends, createPerson, devRequest, expectHint, expectPage, field, openApp, openPage, receivedRequests, simulatePhoneEvent, tapAndPause, topPage, waitUntilStill } from './people'
+import { button, createFriends, createPerson, devRequest, expectHint, expectPage, fieldByPlaceholder, openApp, openPage, receivedRequests, simulatePhoneEvent, tapAndPause, topPage, waitForAnimations } from './people'
 import { expect, test } from './test'
 
 // These tests open up to three browsers with running cameras.
@@ -34,8 +34,8 @@ const sheet = (page: Page) => topPage(page).getByRole('dialog').and(page.locator
 const expectToast = (page: Page, text: string) => expect(page.locator('.toast').getByText(text)).toBeVisible()
 
 async function sendChatMessage(page: Page, text: string) {
-  await field(page, '说点什么!').fill(text)
-  await field(page, '说点什么!').press('Enter')
+  await fieldByPlaceholder(page, '说点什么!').fill(text)
+  await fieldByPlaceholder(page, '说点什么!').press('Enter')
 }
 
 async function swipe(page: Page, x: number, y: number) {
@@ -79,7 +79,7 @@ test('viewer and anchor see each other\'s messages in order, and both learn when
   await topPage(hers).getByRole('switch', { name: '弹幕' }).click()
   await sendChatMessage(hers, '这条弹幕比十个字要长一些')
   await expectToast(hers, '弹幕内容不能超过10个字')
-  await expect(field(hers, '说点什么!')).toHaveValue('这条弹幕比十个字要长一些')
+  await expect(fieldByPlaceholder(hers, '说点什么!')).toHaveValue('这条弹幕比十个字要长一些')
   await sendChatMessage(hers, '晚上好')
   await expect(topPage(his).locator('.lanes')).toContainText('晚上好')
 
@@ -211,7 +211,7 @@ test('a manager can moderate a live room until the anchor removes the role', asy
 
   await manage(his, '池鱼', '禁言')
   await sendChatMessage(third, '我还能说话吗')
-  await expect(field(third, '说点什么!')).toHaveValue('我还能说话吗')
+  await expect(fieldByPlaceholder(third, '说点什么!')).toHaveValue('我还能说话吗')
   await manage(his, '池鱼', '拉黑')
   await expectPage(third, 'pages/live/live_list')
 
@@ -237,7 +237,7 @@ test('swiping joins only the room where it stops; the room continues in the mini
   await page.mouse.down()
   await page.mouse.move(x + 50, y - 200, { steps: 5 })
   await page.mouse.up()
-  await waitUntilStill(page)
+  await waitForAnimations(page)
   await expect(anchor()).toHaveAttribute('aria-label', first!)
 
   const entered = async () => (await receivedRequests(request, '/imRoomInfo/getUserImRoomInfo')).length
@@ -270,6 +270,6 @@ test('swiping joins only the room where it stops; the room continues in the mini
   await devRequest(request, 'fault', { path: '/imRoomInfo/getUserImRoomInfo', mode: 'refuse', message: '系统繁忙' })
   await expect.poll(entered).toBe(read + 2)
   await expectHint(page, '系统繁忙')
-  await waitUntilStill(page)
+  await waitForAnimations(page)
   await expect(button(page, '退出直播间')).toBeVisible()
 })

@@ -1,7 +1,7 @@
 import type { Page } from '@playwright/test'
 import { message } from './chats'
 import { trackDevices } from './devices'
-import { button, createFriends, devRequest, expectHint, expectPage, field, openApp, openPage, simulatePhoneEvent, topPage } from './people'
+import { button, createFriends, devRequest, expectHint, expectPage, fieldByPlaceholder, openApp, openPage, simulatePhoneEvent, topPage } from './people'
 import { expect, test } from './test'
 
 const participantTile = (page: Page, name: string) => topPage(page).getByRole('listitem').filter({ hasText: name })
@@ -36,10 +36,10 @@ test('a host and three attendees meet, talk and leave', async ({ browser, reques
   await openPage(ding, '/pages/livekit/liveadd')
   await button(ding, '加入会议').click()
   await expectHint(ding, '请输入会议号')
-  await field(ding, '请输入会议号').fill('1')
+  await fieldByPlaceholder(ding, '请输入会议号').fill('1')
   await button(ding, '加入会议').click()
   await expectHint(ding, '会议不存在')
-  await field(ding, '请输入会议号').fill(number)
+  await fieldByPlaceholder(ding, '请输入会议号').fill(number)
   const openDevices = await trackDevices(ding)
   await topPage(ding).getByRole('switch', { name: '启用麦克风' }).click()
   await topPage(ding).getByRole('switch', { name: '启用摄像头' }).click()
@@ -58,7 +58,7 @@ test('a host and three attendees meet, talk and leave', async ({ browser, reques
   await expect(participantTile(ding, '博文').locator('video')).toHaveCount(0)
 
   await button(ding, '聊天').click()
-  await field(ding, '说点什么').fill('大家好')
+  await fieldByPlaceholder(ding, '说点什么').fill('大家好')
   await ding.keyboard.press('Enter')
   await expect(topPage(ding).getByRole('log')).toContainText('大家好')
   await button(bo, '聊天').click()
@@ -97,7 +97,7 @@ test('a host and three attendees meet, talk and leave', async ({ browser, reques
   await expect(bo.getByRole('button', { name: '结束会议' })).toHaveCount(0)
   await simulatePhoneEvent(bo, 'back')
   await openPage(chen, '/pages/album/post')
-  await field(chen, '想记录点什么...').fill('山顶的风')
+  await fieldByPlaceholder(chen, '想记录点什么...').fill('山顶的风')
   await selectMoreOption(host, '添加成员')
   await topPage(host).getByRole('checkbox', { name: '晨曦' }).click()
   await button(host, '确定(2)').click()
@@ -114,7 +114,7 @@ test('a host and three attendees meet, talk and leave', async ({ browser, reques
   await Promise.all([host, bo].map(page => expectPage(page, 'pages/index/index')))
   await button(chen, '稍后加入').click()
   await expectPage(chen, 'pages/album/post')
-  await expect(field(chen, '想记录点什么...')).toHaveValue('山顶的风')
+  await expect(fieldByPlaceholder(chen, '想记录点什么...')).toHaveValue('山顶的风')
   await openPage(bo, '/pages/livekit/index')
   await expect(topPage(bo).getByText('安娜的快速会议')).toHaveCount(1)
   await expect(topPage(bo).getByText(/^\(3人\)/)).toBeVisible()
@@ -125,8 +125,8 @@ test('a scheduled meeting is saved, and joined with the selected devices', async
   const [host, guest] = await Promise.all([openApp(browser, anna, '/#/pages/livekit/booking'), openApp(browser, bo)])
   await button(host, '创建会议').click()
   await expect(topPage(host).getByText('请输入会议主题', { exact: true })).toBeVisible()
-  await field(host, '请输入会议主题').fill('周会')
-  await field(host, '请输入会议内容').fill('下周的计划')
+  await fieldByPlaceholder(host, '请输入会议主题').fill('周会')
+  await fieldByPlaceholder(host, '请输入会议内容').fill('下周的计划')
   await button(host, '创建会议').click()
   await expectPage(host, 'pages/livekit/livekitInfo')
   await expect(topPage(host).getByRole('heading', { name: '周会' })).toBeVisible()

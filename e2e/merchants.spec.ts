@@ -1,7 +1,7 @@
 import type { APIRequestContext, FileChooser, Page } from '@playwright/test'
 import type { Person } from './people'
 import { Buffer } from 'node:buffer'
-import { button, createFriends, createPerson, devRequest, expectHint, expectPage, field, openApp, openPage, receivedRequests, requestAs, simulatePhoneEvent, tapAndPause, topPage, waitUntilStill } from './people'
+import { button, createFriends, createPerson, devRequest, expectHint, expectPage, fieldByPlaceholder, openApp, openPage, receivedRequests, requestAs, simulatePhoneEvent, tapAndPause, topPage, waitForAnimations } from './people'
 import { expect, test } from './test'
 
 /** The position that the simulated phone reports: the first merchant in Hangzhou */
@@ -44,17 +44,17 @@ test('merchants are sorted by distance, filtered by type and name, and nothing i
   await expect(merchantRows(page).locator('.label').first()).toHaveText('图书文具')
 
   // Typing doesn't change the list before the search button is tapped.
-  await field(page, '请输入线下商户名称').fill('没有这家店')
+  await fieldByPlaceholder(page, '请输入线下商户名称').fill('没有这家店')
   await button(page, '图书文具').click()
   await topPage(page).getByRole('option', { name: '全部' }).click()
   await expect(merchantRows(page)).toHaveCount(20)
   const [wanted] = nearest
-  await field(page, '请输入线下商户名称').fill(wanted)
+  await fieldByPlaceholder(page, '请输入线下商户名称').fill(wanted)
   await button(page, '搜索').click()
   await expect.poll(async () => new Set(await merchantNames(page))).toEqual(new Set([wanted]))
   const asked = (await receivedRequests(request, '/store/storeNearby')).length
   await page.mouse.wheel(0, 3000)
-  await waitUntilStill(page)
+  await waitForAnimations(page)
   expect((await receivedRequests(request, '/store/storeNearby')).length).toBe(asked)
 })
 
@@ -92,7 +92,7 @@ test('a review with a video is published once even if the response is lost, and 
 
   await tapAndPause(button(page, '写评价'))
   await topPage(page).getByRole('radio', { name: '3星' }).click()
-  await field(page, '请输入评价内容').fill('A&B 50%#1')
+  await fieldByPlaceholder(page, '请输入评价内容').fill('A&B 50%#1')
   await pickFiles(page, '上传视频', 'server/seed/videos/sea.mp4')
   await expect(button(page, '删除视频1')).toBeVisible()
   await pickFiles(page, '上传照片', createPictures(2))
@@ -136,22 +136,22 @@ test('a merchant applies, is refused, applies again, appears for others, and lea
   await button(page, '提交审核').click()
   await expect(topPage(page).getByRole('alert').first()).toHaveText('请填写商户名称')
 
-  await field(page, '请填写商户名称').fill('明远书屋')
+  await fieldByPlaceholder(page, '请填写商户名称').fill('明远书屋')
   // Phones with little memory may close the app while the camera is open. The form must keep its text.
   await page.reload()
-  await expect(field(page, '请填写商户名称')).toHaveValue('明远书屋')
+  await expect(fieldByPlaceholder(page, '请填写商户名称')).toHaveValue('明远书屋')
   await simulatePhoneEvent(page, 'position', { at: HANGZHOU })
   await pickFiles(page, '上传商户头像', createPictures(1))
   await button(page, '请选择商户类型').click()
   await topPage(page).getByRole('button', { name: '确认' }).click()
-  await field(page, '请填写商户电话').fill('057188001234')
+  await fieldByPlaceholder(page, '请填写商户电话').fill('057188001234')
   await tapAndPause(button(page, '请选择省市区'))
   await expect(topPage(page).getByRole('radio').first()).toBeChecked()
   await button(page, '确认选点').click()
   await expect(topPage(page).getByText(/^浙江省 · 杭州市 · /)).toBeVisible()
   await pickFiles(page, '上传身份证人像面', createPictures(1))
   await pickFiles(page, '上传身份证国徽面', createPictures(1))
-  await field(page, '请输入商户业务介绍和商品介绍').fill('一家安静的小书店，周末有读书会，茶水自取，欢迎带着孩子来坐一个下午。')
+  await fieldByPlaceholder(page, '请输入商户业务介绍和商品介绍').fill('一家安静的小书店，周末有读书会，茶水自取，欢迎带着孩子来坐一个下午。')
   await pickFiles(page, '添加商户图片', createPictures(2))
   await button(page, '提交审核').click()
   await expect(topPage(page).getByRole('alert')).toHaveText(['最少选择3张商户图片'])
@@ -177,7 +177,7 @@ test('a merchant applies, is refused, applies again, appears for others, and lea
   await tapAndPause(merchantRows(page).getByRole('button').first())
   await expect(topPage(page).getByText('门头照片不清楚')).toBeVisible()
   await tapAndPause(button(page, '重新提交'))
-  await expect(field(page, '请填写商户名称')).toHaveValue('明远书屋')
+  await expect(fieldByPlaceholder(page, '请填写商户名称')).toHaveValue('明远书屋')
   const sent = (await receivedRequests(request, '/inner/file/upload/storeOffline')).length
   await button(page, '提交审核').click()
   await expectHint(page, '审核提交成功')
@@ -188,7 +188,7 @@ test('a merchant applies, is refused, applies again, appears for others, and lea
   const [guest, friend] = await createFriends(request, '苏晴', '安娜')
   const theirs = await openApp(browser, guest)
   await openList(theirs)
-  await field(theirs, '请输入线下商户名称').fill('明远')
+  await fieldByPlaceholder(theirs, '请输入线下商户名称').fill('明远')
   await button(theirs, '搜索').click()
   await expect(merchantRows(theirs)).toHaveCount(1)
 
@@ -216,14 +216,14 @@ test('the map starts around the user, leads from the country to a merchant and b
   const marker = (name: string | RegExp) => topPage(page).locator('.marker').filter({ hasText: name })
   const pins = topPage(page).locator('.marker:has(img[src*=store_pin])')
   await expect.poll(() => pins.count()).toBeGreaterThan(0)
-  await waitUntilStill(page)
+  await waitForAnimations(page)
   await button(page, '看全国').click()
   await marker('34 个商户').click()
   await expect(marker(/个商户/)).toHaveCount(9)
-  await waitUntilStill(page)
+  await waitForAnimations(page)
   await marker('34 个商户').click()
   await expect.poll(() => pins.count()).toBeGreaterThan(25)
-  await waitUntilStill(page)
+  await waitForAnimations(page)
 
   // Moving the map a little must not recreate the markers that remain visible.
   await pins.evaluateAll(all => all.forEach(pin => pin.setAttribute('data-stays', '')))
@@ -233,7 +233,7 @@ test('the map starts around the user, leads from the country to a merchant and b
   await page.mouse.move(box.x + 60, box.y + box.height - 90, { steps: 5 })
   await page.waitForTimeout(200)
   await page.mouse.up()
-  await waitUntilStill(page)
+  await waitForAnimations(page)
   expect(await pins.evaluateAll(all => all.filter(pin => !pin.hasAttribute('data-stays')).length)).toBe(0)
 
   const named = topPage(page).locator('.marker:has(.label)').first()
@@ -245,14 +245,14 @@ test('the map starts around the user, leads from the country to a merchant and b
   await sheet.getByRole('button', { name: '展开' }).click()
   await simulatePhoneEvent(page, 'back')
   await expect(sheet.getByRole('button', { name: '展开' })).toBeVisible()
-  await waitUntilStill(page)
+  await waitForAnimations(page)
   await page.mouse.move(box.x + 40, box.y + 200)
   await page.mouse.down()
   await page.mouse.move(box.x + 60, box.y + 240, { steps: 5 })
   await page.mouse.up()
   await expect(sheet).toBeHidden()
 
-  await field(page, '请输入线下商户名称').fill('书店')
+  await fieldByPlaceholder(page, '请输入线下商户名称').fill('书店')
   await page.keyboard.press('Enter')
   await expect(topPage(page).getByRole('heading', { name: /书店$/ })).toBeVisible()
   await button(page, '看全国').click()

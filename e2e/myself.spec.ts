@@ -1,6 +1,6 @@
 import type { Page } from '@playwright/test'
 import { chatAddress, sendMessage } from './chats'
-import { button, createFriends, devRequest, expectHint, expectPage, field, openApp, receivedRequests, requestAs, simulatePhoneEvent, tabButton, tapAndPause, topPage } from './people'
+import { button, createFriends, devRequest, expectHint, expectPage, fieldByPlaceholder, openApp, receivedRequests, requestAs, simulatePhoneEvent, tabButton, tapAndPause, topPage } from './people'
 import { expect, test } from './test'
 
 const chats = (page: Page) => page.getByRole('tabpanel', { name: '消息' })
@@ -15,7 +15,7 @@ test('a new name appears on the user\'s pages and for friends without a reload',
   const hers = await openApp(browser, anna, '/#/pages/index/center')
   await tapAndPause(row(hers, '个人信息'))
   await tapAndPause(row(hers, '昵称'))
-  const name = field(hers, '输入您的昵称')
+  const name = fieldByPlaceholder(hers, '输入您的昵称')
   await expect(name).toBeFocused()
   await name.fill('   ')
   await button(hers, '保存').click()

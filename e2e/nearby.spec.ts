@@ -1,5 +1,5 @@
 import type { Person } from './people'
-import { button, createPerson, devRequest, expectHint, expectPage, field, openApp, openPage, tapAndPause, topPage } from './people'
+import { button, createPerson, devRequest, expectHint, expectPage, fieldByPlaceholder, openApp, openPage, tapAndPause, topPage } from './people'
 import { expect, test } from './test'
 
 const HERE = { latitude: 39.9, longitude: 116.4 }
@@ -18,7 +18,7 @@ test('people nearby are found after sending a greeting, can be greeted, and the 
     await tapAndPause(topPage(page).getByRole('button', { name: /附近的人/ }))
     await button(page, '查看附近的人').click()
     await expect(topPage(page).getByRole('alert')).toHaveText('填写个性签名，可以加到更多好友')
-    await field(page, '填写个性签名，可以加到更多好友').fill(words)
+    await fieldByPlaceholder(page, '填写个性签名，可以加到更多好友').fill(words)
     await button(page, '查看附近的人').click()
     await expectPage(page, 'pages/people_nearby/index')
   }
@@ -29,8 +29,8 @@ test('people nearby are found after sending a greeting, can be greeted, and the 
   await expect(nearHer).toContainText(/[23]公里以内/)
   await tapAndPause(nearHer)
   await tapAndPause(button(hers, '打招呼'))
-  await expect(field(hers, '向TA说句话打个招呼')).toHaveValue(/^你好呀 /)
-  await field(hers, '向TA说句话打个招呼').fill('一起爬山吗 & 喝茶')
+  await expect(fieldByPlaceholder(hers, '向TA说句话打个招呼')).toHaveValue(/^你好呀 /)
+  await fieldByPlaceholder(hers, '向TA说句话打个招呼').fill('一起爬山吗 & 喝茶')
   await button(hers, '发送').click()
   await expectHint(hers, '向TA打个招呼成功')
 

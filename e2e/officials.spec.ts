@@ -1,5 +1,5 @@
 import { messageField, sendMessage } from './chats'
-import { button, createFriends, expectPage, field, openApp, openPage, receivedRequests, tapAndPause, topPage, waitUntilStill } from './people'
+import { button, createFriends, expectPage, fieldByPlaceholder, openApp, openPage, receivedRequests, tapAndPause, topPage, waitForAnimations } from './people'
 import { expect, test } from './test'
 
 const CITY = 2
@@ -10,7 +10,7 @@ test('an official account is found, followed, messaged, shared and unfollowed', 
   const page = await openApp(browser, me, '/#/pages/officialAccount/list')
   await expect(topPage(page).getByText('您还没有关注公众号哦~')).toBeVisible()
   await tapAndPause(button(page, '查找公众号'))
-  await field(page, '试试输入Mivora').fill('漫游')
+  await fieldByPlaceholder(page, '试试输入Mivora').fill('漫游')
   await button(page, '搜索').click()
   await tapAndPause(topPage(page).getByRole('button', { name: /城市漫游/ }))
   await button(page, '关注').click()
@@ -30,7 +30,7 @@ test('an official account is found, followed, messaged, shared and unfollowed', 
   await finger.send('Input.dispatchTouchEvent', { type: 'touchStart', touchPoints: [{ x: x + 20, y: y + 20 }] })
   await expect(page.getByRole('dialog')).toBeVisible()
   await finger.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [] })
-  await waitUntilStill(page)
+  await waitForAnimations(page)
   await page.getByRole('dialog').getByRole('button', { name: '取消' }).click()
 
   await button(page, '键盘').click()

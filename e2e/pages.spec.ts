@@ -16,7 +16,7 @@ const MAP_MARKER = /^<button [^>]*class="marker/
 const COVERED = 'partially obscured'
 
 /** Waits until the page has stopped changing, at most two seconds. Endless animations don't count. */
-function waitUntilStill(page: Page): Promise<void> {
+function waitForAnimations(page: Page): Promise<void> {
   return page.evaluate(async () => {
     const QUIET_MS = 150
     const LONGEST_MS = 2000
@@ -95,7 +95,7 @@ for (const folder of new Set(listPages().map(folderOf))) {
         await openPage(page, `/${address.replace('ORIGIN', encodeURIComponent(baseURL!))}`)
         await expectPage(page, path)
         await topPage(page).locator('.scroller > *').first().waitFor({ state: 'attached' })
-        await waitUntilStill(page)
+        await waitForAnimations(page)
         // `findLayoutProblems` scrolls the page, so it runs after the accessibility check.
         for (const fault of [...await findAccessibilityProblems(page), ...await page.evaluate(findLayoutProblems)])
           note(fault)

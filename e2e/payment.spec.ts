@@ -1,7 +1,7 @@
 import type { APIRequestContext } from '@playwright/test'
 import { cashierButton, PAY_PASSWORD, paymentMethod, typeDigits } from './payments'
-import { button, createPerson, devRequest, expectHint, expectPage, field, openApp, openPage, requestAs, tabButton, tapAndPause, topPage } from './people'
-import { requestCode } from './puzzle'
+import { button, createPerson, devRequest, expectHint, expectPage, fieldByPlaceholder, openApp, openPage, requestAs, tabButton, tapAndPause, topPage } from './people'
+import { solvePuzzleAndGetCode } from './puzzle'
 import { expect, test } from './test'
 
 const readPurse = (request: APIRequestContext, userId: number) => devRequest<{ points: string, diamonds: number, days: number }>(request, `purse?userId=${userId}`)
@@ -17,15 +17,15 @@ test('a membership is paid by card, and several friends get theirs with one orde
   // The request to the bank fails, so the card must not be reported as invalid.
   await devRequest(request, 'fault', { path: '/ankCard/findCardByName', mode: 'drop', times: 2 })
   const recognition = page.waitForEvent('requestfailed', request => request.url().includes('findCardByName'))
-  await field(page, '请填写银行卡号').fill('6220012345678901')
-  await field(page, '请填写姓名').fill('林夏')
-  await field(page, '请填写身份证').fill('110101199003070011')
+  await fieldByPlaceholder(page, '请填写银行卡号').fill('6220012345678901')
+  await fieldByPlaceholder(page, '请填写姓名').fill('林夏')
+  await fieldByPlaceholder(page, '请填写身份证').fill('110101199003070011')
   await recognition
-  await field(page, '请填写手机号').fill('13700000001')
+  await fieldByPlaceholder(page, '请填写手机号').fill('13700000001')
   await button(page, '确定').click()
   await expectHint(page, '网络连接失败，请稍后重试')
   await devRequest(request, 'fault', { path: '/ankCard/findCardByName', mode: 'slow', ms: 1500 })
-  const code = await requestCode(page, request, () => button(page, '确定').click())
+  const code = await solvePuzzleAndGetCode(page, request, () => button(page, '确定').click())
   await typeDigits(page, code)
   await expectHint(page, '添加银行卡成功')
   await expect(topPage(page).getByText('默认卡')).toBeVisible()
@@ -35,7 +35,7 @@ test('a membership is paid by card, and several friends get theirs with one orde
   await topPage(page).getByRole('checkbox').check()
   await tapAndPause(button(page, '立即开通 ¥99'))
   await expect(paymentMethod(page, '江南银行')).toBeChecked()
-  const payCode = await requestCode(page, request, () => button(page, '立即支付').click())
+  const payCode = await solvePuzzleAndGetCode(page, request, () => button(page, '立即支付').click())
   expect((await devRequest(request, 'codes')).at(-1).telephone).toBe('13700000001')
   // The card is charged but the response to the code is lost. The server's payment event then closes the dialog.
   await devRequest(request, 'fault', { path: '/fastPay/messageType/A2004', mode: 'lose' })
@@ -47,7 +47,7 @@ test('a membership is paid by card, and several friends get theirs with one orde
   await openPage(page, '/pages/vip/friend_recharge')
   await topPage(page).getByRole('checkbox', { name: /为自己充值/ }).click()
   const add = async (telephone: string) => {
-    await field(page, '请输入好友的Mivora手机号').fill(telephone)
+    await fieldByPlaceholder(page, '请输入好友的Mivora手机号').fill(telephone)
     await button(page, '添加').click()
   }
   const numberOf = ({ user }: typeof me) => user.telephone.replace('+86', '')
@@ -183,8 +183,8 @@ test('signing out during a payment closes the payment page, and a later payment 
   await page.getByRole('alertdialog', { name: '登录提示' }).getByRole('button').click()
   await expect(till).toBeHidden()
   await button(page, '登录').click()
-  await field(page, '请输入用户名/手机号').fill(me.user.telephone.replace('+86', ''))
-  await field(page, '请输入登录密码').fill('abcd1234')
+  await fieldByPlaceholder(page, '请输入用户名/手机号').fill(me.user.telephone.replace('+86', ''))
+  await fieldByPlaceholder(page, '请输入登录密码').fill('abcd1234')
   await topPage(page).getByRole('checkbox').check()
   await button(page, '登录').click()
   await expectPage(page, 'pages/index/index')

@@ -85,7 +85,7 @@ export async function requestAs(request: APIRequestContext, { token }: Pick<Pers
 /** The visible page. The pages below it are still in the document. */
 export const topPage = (page: Page) => page.locator('[data-page]:not([inert])')
 export const button = (page: Page, name: string) => topPage(page).getByRole('button', { name, exact: true })
-export const field = (page: Page, placeholder: string) => topPage(page).getByPlaceholder(placeholder)
+export const fieldByPlaceholder = (page: Page, placeholder: string) => topPage(page).getByPlaceholder(placeholder)
 export const tabButton = (page: Page, name: string) => page.getByRole('navigation', { name: '主导航' }).getByRole('button', { name })
 
 /** Waits until the page with this route is on top. */
@@ -97,7 +97,7 @@ export const expectPage = (page: Page, path: string) => expect(topPage(page)).to
 export const expectHint = (page: Page, text: string) => expect(page.locator('.strip').getByText(text, { exact: true })).toBeAttached()
 
 /** Waits until all animations on the page have ended, except endless ones such as loading indicators. */
-export const waitUntilStill = (page: Page) => page.evaluate(async () => {
+export const waitForAnimations = (page: Page) => page.evaluate(async () => {
   const isMoving = () => document.getAnimations().some(({ effect, playState }) =>
     playState === 'running' && Number.isFinite(Number(effect?.getComputedTiming().endTime)))
   // A new animation only starts with the next frame, so several frames in a row must be still.

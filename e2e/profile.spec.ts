@@ -1,6 +1,6 @@
 import type { Page } from '@playwright/test'
 import type { Person } from './people'
-import { button, createFriends, createPerson, devRequest, expectHint, expectPage, field, openApp, openPage, requestAs, tapAndPause, topPage } from './people'
+import { button, createFriends, createPerson, devRequest, expectHint, expectPage, fieldByPlaceholder, openApp, openPage, requestAs, tapAndPause, topPage } from './people'
 import { expect, test } from './test'
 
 const profileAddress = ({ user }: Pick<Person, 'user'>, query = '') => `/#/pages/member/user_info?uid=${user.id}${query}`
@@ -84,7 +84,7 @@ test('a remark appears beside the name, in the chats and the contacts, and can b
   await expect(chats).toContainText('博文')
   await openPage(page, `/pages/member/user_info?uid=${bo.user.id}`)
   await tapAndPause(button(page, '设置备注'))
-  const remark = field(page, '请输入备注')
+  const remark = fieldByPlaceholder(page, '请输入备注')
   await expect(remark).toHaveValue('博文')
   await remark.fill('健身房的&博文')
   await devRequest(request, 'fault', { path: '/friend/alias', mode: 'refuse', message: '请稍后再试' })

@@ -1,6 +1,6 @@
 import { DAY_MS } from '../src/common/time/time'
 import { PAY_PASSWORD, typeDigits } from './payments'
-import { button, createPerson, devRequest, expectHint, expectPage, field, openApp, openPage, requestAs, tapAndPause, topPage } from './people'
+import { button, createPerson, devRequest, expectHint, expectPage, fieldByPlaceholder, openApp, openPage, requestAs, tapAndPause, topPage } from './people'
 import { expect, test } from './test'
 
 test('a red packet goes to the fastest members of a group, even if a response was lost', async ({ browser, request }) => {
@@ -16,11 +16,11 @@ test('a red packet goes to the fastest members of a group, even if a response wa
   await button(page, '更多').click()
   await tapAndPause(button(page, '工分红包'))
   await expect(topPage(page).getByText('本群共 5人')).toBeVisible()
-  await field(page, '填写红包个数').fill('6')
-  await field(page, '0.00').fill('10')
+  await fieldByPlaceholder(page, '填写红包个数').fill('6')
+  await fieldByPlaceholder(page, '0.00').fill('10')
   await button(page, '发红包').click()
   await expectHint(page, '红包个数不可超过5个')
-  await field(page, '填写红包个数').fill('2')
+  await fieldByPlaceholder(page, '填写红包个数').fill('2')
 
   // The red packet is paid, but the app closes before the response arrives. Its message appears after the next start.
   await devRequest(request, 'fault', { path: '/redPacket/sendRedPacket', mode: 'lose' })
@@ -68,8 +68,8 @@ test('a red packet whose message can\'t be saved on the phone is paid once', asy
   const page = await openApp(browser, me, `/#/pages/dialog/index?id=${group}&action=3`)
   await button(page, '更多').click()
   await tapAndPause(button(page, '工分红包'))
-  await field(page, '填写红包个数').fill('1')
-  await field(page, '0.00').fill('10')
+  await fieldByPlaceholder(page, '填写红包个数').fill('1')
+  await fieldByPlaceholder(page, '0.00').fill('10')
   // The phone's database refuses once to insert the message with the red packet.
   await page.evaluate(() => {
     const { postMessage } = Worker.prototype

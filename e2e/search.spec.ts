@@ -1,5 +1,5 @@
 import type { Page } from '@playwright/test'
-import { button, createFriends, createPerson, expectPage, field, openApp, openPage, requestAs, tapAndPause, topPage } from './people'
+import { button, createFriends, createPerson, expectPage, fieldByPlaceholder, openApp, openPage, requestAs, tapAndPause, topPage } from './people'
 import { expect, test } from './test'
 
 const row = (page: Page, name: string | RegExp) => topPage(page).getByRole('button', { name })
@@ -17,7 +17,7 @@ test('the search updates with every letter, and a result opens its place in the 
   const page = await openApp(browser, me)
   await expect(topPage(page).getByText('满山都是萤火虫')).toBeVisible()
   await tapAndPause(button(page, '搜索'))
-  const keyword = field(page, '输入关键字搜索')
+  const keyword = fieldByPlaceholder(page, '输入关键字搜索')
   await expect(keyword).toBeFocused()
 
   await keyword.fill('安')
@@ -54,13 +54,13 @@ test('a chat can be searched by keyword, member and day', async ({ browser, requ
   await openPage(page, `/pages/search/chat_content?id=${groupId}&type=1`)
 
   const rows = topPage(page).getByRole('article')
-  await field(page, '搜索').fill('晚饭')
+  await fieldByPlaceholder(page, '搜索').fill('晚饭')
   await expect(rows.first()).toContainText('第23顿晚饭')
   await expect(async () => {
     await rows.last().scrollIntoViewIfNeeded()
     expect(await rows.count()).toBe(23)
   }).toPass()
-  await field(page, '搜索').fill('')
+  await fieldByPlaceholder(page, '搜索').fill('')
 
   await tapAndPause(button(page, '群成员'))
   await tapAndPause(button(page, '博文'))

@@ -1,7 +1,7 @@
 import type { Page } from '@playwright/test'
 import type { Person } from './people'
 import { chatAddress, groupChatAddress, message } from './chats'
-import { button, createPerson, devRequest, expectHint, expectPage, field, openApp, openPage, receivedRequests, requestAs, simulatePhoneEvent, topPage } from './people'
+import { button, createPerson, devRequest, expectHint, expectPage, fieldByPlaceholder, openApp, openPage, receivedRequests, requestAs, simulatePhoneEvent, topPage } from './people'
 import { expect, test } from './test'
 
 const DAY = 86_400_000
@@ -103,12 +103,12 @@ test('a verified identity is copied from the linked account, displayed masked, a
   await expect(topPage(page).getByText('陈*')).toBeVisible()
   await button(page, '变更实名信息').click()
   await expect(topPage(page).getByText('当前实名信息（陈*，证件尾号***X）')).toBeVisible()
-  await field(page, '请输入姓名').fill('陈小雨')
-  await field(page, '请输入身份证号').fill('110')
+  await fieldByPlaceholder(page, '请输入姓名').fill('陈小雨')
+  await fieldByPlaceholder(page, '请输入身份证号').fill('110')
   await topPage(page).getByRole('checkbox').check()
   await button(page, '同意协议并认证').click()
   await expectHint(page, '姓名与身份证号不匹配')
-  await field(page, '请输入身份证号').fill('110101199003071239')
+  await fieldByPlaceholder(page, '请输入身份证号').fill('110101199003071239')
   await button(page, '同意协议并认证').click()
   await expectPage(page, 'pages/member/real_name_verify')
   await expect(topPage(page).getByText('陈*雨')).toBeVisible()
@@ -122,7 +122,7 @@ test('feedback is sent with its pictures and appears in the customer service cha
   await button(page, '提交反馈').click()
   await expectHint(page, '请输入反馈内容')
   await topPage(page).getByRole('radio', { name: '使用问题' }).click()
-  await field(page, '请输入内容').fill('<b>找不到</b>群公告')
+  await fieldByPlaceholder(page, '请输入内容').fill('<b>找不到</b>群公告')
   const [chooser] = await Promise.all([page.waitForEvent('filechooser'), button(page, '添加图片').click()])
   await chooser.setFiles(Array.from({ length: 4 }, () => 'docs/mivora.webp'))
   await expect(topPage(page).getByRole('button', { name: /查看图片/ })).toHaveCount(4)
@@ -172,10 +172,10 @@ test('signed-out users can read every agreement, and none contains placeholders'
 test('the human check accepts only the right answer', async ({ browser, request }) => {
   const page = await openApp(browser, await devRequest<Person>(request, 'signIn', { userId: 1 }), '/#/pages/welfare/kvt_check')
   await expect(topPage(page).getByText('7 × 2 = ?')).toBeVisible()
-  await field(page, '请输入答案').fill('15')
+  await fieldByPlaceholder(page, '请输入答案').fill('15')
   await button(page, '提交').click()
   await expectHint(page, '答案错误，请重新输入')
-  await field(page, '请输入答案').fill('14')
+  await fieldByPlaceholder(page, '请输入答案').fill('14')
   await button(page, '提交').click()
   await expectPage(page, 'pages/index/index')
 })

@@ -1,7 +1,7 @@
 import type { APIRequestContext, Page } from '@playwright/test'
 import type { Person } from './people'
 import { cashierButton, PAY_PASSWORD, paymentMethod, payWithMoney, typeDigits } from './payments'
-import { button, createPerson, devRequest, expectHint, expectPage, field, openApp, openPage, receivedRequests, simulatePhoneEvent, tapAndPause, topPage } from './people'
+import { button, createPerson, devRequest, expectHint, expectPage, fieldByPlaceholder, openApp, openPage, receivedRequests, simulatePhoneEvent, tapAndPause, topPage } from './people'
 import { expect, test } from './test'
 
 const PRODUCT_FOR_MONEY = '高温白瓷马克杯 380ml'
@@ -27,7 +27,7 @@ const addAddress = (request: APIRequestContext, buyer: Person, address = '文三
   requestShopAs(request, buyer, 'user/address/create', { consignee: buyer.user.name, mobile: '13800000000', province: '浙江省', city: '杭州市', district: '西湖区', address, isDefault })
 
 async function openGoods(page: Page, name: string) {
-  await field(page, '户外背包').fill(name)
+  await fieldByPlaceholder(page, '户外背包').fill(name)
   await tapAndPause(button(page, '搜索'))
   await expectPage(page, 'pages/live_goods/goods_search')
   await tapAndPause(topPage(page).getByText(name).first())
@@ -84,7 +84,7 @@ test('three cups are found, ordered once, paid, delivered and reviewed', async (
   await expect(topPage(page).getByRole('heading', { name: '已签收' })).toBeVisible()
   await tapAndPause(button(page, '去评价'))
   await topPage(page).getByRole('radio', { name: '5星' }).click()
-  await field(page, '感觉怎么样，跟大家分享一下吧～').fill('每天早上都用它喝咖啡')
+  await fieldByPlaceholder(page, '感觉怎么样，跟大家分享一下吧～').fill('每天早上都用它喝咖啡')
   await button(page, '发布').click()
   await expectHint(page, '评价成功')
   await expect(topPage(page).getByRole('heading', { name: '已签收' })).toBeVisible()
@@ -154,7 +154,7 @@ test('an order is paid with points, then money, and the refund returns both', as
   await openPage(page, `/pages/live_goods/order_detail?orderId=${orderId}`)
   await tapAndPause(button(page, '申请退款'))
   await tapAndPause(topPage(page).getByText('我要退款（无需退货）'))
-  await field(page, '补充描述，有助于商家更好的处理售后问题').fill('买多了')
+  await fieldByPlaceholder(page, '补充描述，有助于商家更好的处理售后问题').fill('买多了')
   await button(page, '提交').click()
   await expect(topPage(page).getByText('请等待卖家处理')).toBeVisible()
   await devRequest(request, 'shop/refund', { orderId })
@@ -271,12 +271,12 @@ test('a refused seller applies again, gets a shop and presents products in a bro
   await button(page, '提交审核').click()
   await expectHint(page, '请上传身份证正面')
   await addPapers()
-  await field(page, '请填写商户名称').fill('明远手作')
+  await fieldByPlaceholder(page, '请填写商户名称').fill('明远手作')
   await tapAndPause(button(page, '店铺地址'))
   await expect(topPage(page).getByRole('radio').first()).toBeChecked()
   await tapAndPause(button(page, '确认选点'))
-  await field(page, '请填写商户电话').fill('13800000003')
-  await field(page, '请输入店铺介绍').fill('木头做的小东西')
+  await fieldByPlaceholder(page, '请填写商户电话').fill('13800000003')
+  await fieldByPlaceholder(page, '请输入店铺介绍').fill('木头做的小东西')
   await button(page, '提交审核').click()
   await expect(topPage(page).getByText('资料审核中')).toBeVisible()
 
@@ -285,7 +285,7 @@ test('a refused seller applies again, gets a shop and presents products in a bro
   await tapAndPause(button(page, '去开通'))
   await expect(topPage(page).getByText('证件照片不清晰')).toBeVisible()
   await tapAndPause(button(page, '重新提交'))
-  await expect(field(page, '请填写商户名称')).toHaveValue('明远手作')
+  await expect(fieldByPlaceholder(page, '请填写商户名称')).toHaveValue('明远手作')
   await addPapers()
   await button(page, '提交审核').click()
   await expect(topPage(page).getByText('资料审核中')).toBeVisible()

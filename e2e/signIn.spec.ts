@@ -1,6 +1,6 @@
 import type { Browser, Page } from '@playwright/test'
-import { button, createFriends, createPerson, devRequest, expectHint, expectPage, field, openApp, receivedRequests, simulatePhoneEvent, tapAndPause, topPage, waitUntilStill } from './people'
-import { requestCode } from './puzzle'
+import { button, createFriends, createPerson, devRequest, expectHint, expectPage, fieldByPlaceholder, openApp, receivedRequests, simulatePhoneEvent, tapAndPause, topPage, waitForAnimations } from './people'
+import { solvePuzzleAndGetCode } from './puzzle'
 import { expect, test } from './test'
 
 const PASSWORD = 'abcd1234'
@@ -10,8 +10,8 @@ const expectChatTab = (page: Page) => expectPage(page, 'pages/index/index')
 async function signIn(page: Page, account: string, password: string) {
   if (!page.url().includes('/pages/auth/index'))
     await page.goto('/#/pages/auth/index')
-  await field(page, '请输入用户名/手机号').fill(account)
-  await field(page, '请输入登录密码').fill(password)
+  await fieldByPlaceholder(page, '请输入用户名/手机号').fill(account)
+  await fieldByPlaceholder(page, '请输入登录密码').fill(password)
   await topPage(page).getByRole('checkbox').check()
   await button(page, '登录').click()
 }
@@ -28,15 +28,15 @@ async function newBrowser(browser: Browser): Promise<Page> {
 
 test('a new user registers with an avatar and signs in', async ({ page, request }) => {
   await page.goto('/#/pages/auth/register')
-  await field(page, '请输入昵称').fill('小满')
-  await field(page, '请输入手机号').fill('13800138000')
-  await field(page, '请输入登录密码').fill('abcdefgh')
-  const code = await requestCode(page, request, () => button(page, '获取验证码').click())
+  await fieldByPlaceholder(page, '请输入昵称').fill('小满')
+  await fieldByPlaceholder(page, '请输入手机号').fill('13800138000')
+  await fieldByPlaceholder(page, '请输入登录密码').fill('abcdefgh')
+  const code = await solvePuzzleAndGetCode(page, request, () => button(page, '获取验证码').click())
   await expect(topPage(page).getByRole('timer')).toHaveText(/^(60|5\d)s$/)
-  await field(page, '请输入验证码').fill(code)
+  await fieldByPlaceholder(page, '请输入验证码').fill(code)
   await button(page, '注册').click()
   await expect(page.getByRole('status').filter({ hasText: '密码需使用字母加数字组合' })).toBeVisible()
-  await field(page, '请输入登录密码').fill(PASSWORD)
+  await fieldByPlaceholder(page, '请输入登录密码').fill(PASSWORD)
   await button(page, '注册').click()
   await expectHint(page, '请勾选用户协议')
   expect(await receivedRequests(request, '/user/register')).toEqual([])
@@ -50,8 +50,8 @@ test('a new user registers with an avatar and signs in', async ({ page, request 
   await expectHint(page, '注册成功,请登录')
   await expectPage(page, 'pages/auth/index')
 
-  await expect(field(page, '请输入用户名/手机号')).toHaveValue('13800138000')
-  await field(page, '请输入登录密码').fill(PASSWORD)
+  await expect(fieldByPlaceholder(page, '请输入用户名/手机号')).toHaveValue('13800138000')
+  await fieldByPlaceholder(page, '请输入登录密码').fill(PASSWORD)
   const preview = topPage(page).getByAltText('头像')
   await expect(preview).toHaveAttribute('src', /\/file\/user-icon\/\d+$/)
   const picture = await request.get((await preview.getAttribute('src'))!)
@@ -69,7 +69,7 @@ test('signing in with a new browser requires a code, and signs out the first one
   await signIn(other, '13800000001', PASSWORD)
   await expect(other.getByText('非常用设备登录，请输入验证码验证')).toBeVisible()
   // On a new device, the puzzle opens by itself.
-  const code = await requestCode(other, request, async () => {})
+  const code = await solvePuzzleAndGetCode(other, request, async () => {})
   await expect(topPage(other).getByRole('timer')).toHaveText(/s后重新获取验证码$/)
   const wrong = code === '000000' ? '111111' : '000000'
   await press(other, wrong)
@@ -91,7 +91,7 @@ test('signing in by user name on a new device sends a code to the account\'s pho
   const other = await newBrowser(browser)
   await signIn(other, '孙浩然', PASSWORD)
   await expect(other.getByText('验证码已发送到+86138****0009')).toBeVisible()
-  await press(other, await requestCode(other, request, async () => {}))
+  await press(other, await solvePuzzleAndGetCode(other, request, async () => {}))
   await expectChatTab(other)
 })
 
@@ -100,33 +100,33 @@ test('after a reset, only the new password works', async ({ page, request }) => 
   await page.goto('/#/pages/auth/forgot_password')
   for (const name of ['返回', '登录', '忘记密码？'])
     await button(page, name).click()
-  await field(page, '请输入手机号').fill('13800000003')
-  await field(page, '请输入新密码').fill('new12345')
-  const code = await requestCode(page, request, () => button(page, '获取验证码').click())
-  await field(page, '请输入验证码').fill(code)
+  await fieldByPlaceholder(page, '请输入手机号').fill('13800000003')
+  await fieldByPlaceholder(page, '请输入新密码').fill('new12345')
+  const code = await solvePuzzleAndGetCode(page, request, () => button(page, '获取验证码').click())
+  await fieldByPlaceholder(page, '请输入验证码').fill(code)
   await button(page, '重置密码').click()
   await expectHint(page, '重置密码成功,请登录')
   await expectPage(page, 'pages/auth/index')
 
   await signIn(page, '13800000003', PASSWORD)
   await expectHint(page, '账号或密码错误')
-  await field(page, '请输入登录密码').fill('new12345')
+  await fieldByPlaceholder(page, '请输入登录密码').fill('new12345')
   await button(page, '登录').click()
   await expectChatTab(page)
 })
 
 test('a new user with a Quorvel phone number sets a password, which then works by itself', async ({ page, browser, request }) => {
   await page.goto('/#/pages/auth/kvt_login')
-  await field(page, '请输入手机号').fill('13900000001')
-  const code = await requestCode(page, request, () => button(page, '获取验证码').click())
-  await field(page, '请输入验证码').fill(code)
+  await fieldByPlaceholder(page, '请输入手机号').fill('13900000001')
+  const code = await solvePuzzleAndGetCode(page, request, () => button(page, '获取验证码').click())
+  await fieldByPlaceholder(page, '请输入验证码').fill(code)
   await button(page, '登录').click()
   await expect(page.getByText('请设置Mivora登录密码')).toBeVisible()
-  await field(page, '请输入密码').fill(PASSWORD)
-  await field(page, '请再一次输入密码').fill('abcd1235')
+  await fieldByPlaceholder(page, '请输入密码').fill(PASSWORD)
+  await fieldByPlaceholder(page, '请再一次输入密码').fill('abcd1235')
   await button(page, '设置').click()
   await expect(page.getByText('俩次密码不一致')).toBeVisible()
-  await field(page, '请再一次输入密码').fill(PASSWORD)
+  await fieldByPlaceholder(page, '请再一次输入密码').fill(PASSWORD)
   await button(page, '设置').click()
   await expectHint(page, '设置成功')
   await expectChatTab(page)
@@ -171,7 +171,7 @@ test('the next user of a device finds no data of the previous one', async ({ pag
   for (const url of ['/pages/member/user_info?uid=1', `/pages/member/user_info?uid=${friend.user.id}`, '/pages/dialog/index?id=1&action=0', '/pages/skin/index']) {
     await simulatePhoneEvent(page, 'open', { url })
     await expectPage(page, url.slice(1).split('?')[0])
-    await waitUntilStill(page)
+    await waitForAnimations(page)
   }
   await simulatePhoneEvent(page, 'open', { url: '/pages/member/setting' })
   await button(page, '退出登录').click()
@@ -203,9 +203,9 @@ test('a failed account switch returns to the previous account', async ({ page, r
 
 test('after switching between sign-in methods, the next code is still delayed', async ({ page, request }) => {
   await page.goto('/#/pages/auth/index')
-  await field(page, '请输入用户名/手机号').fill('13800000003')
+  await fieldByPlaceholder(page, '请输入用户名/手机号').fill('13800000003')
   await button(page, '短信验证码登录').click()
-  await requestCode(page, request, () => button(page, '获取验证码').click())
+  await solvePuzzleAndGetCode(page, request, () => button(page, '获取验证码').click())
   await button(page, '密码登录').click()
   await button(page, '短信验证码登录').click()
   await expect(topPage(page).getByRole('timer')).toHaveText(/^(?:60|5\d|4\d)s$/)
@@ -253,7 +253,7 @@ test('missing contacts are reported as a failure instead of an empty list, and l
 
 test('a failed sign-in can be repeated and leaves no data behind, and neither does signing out', async ({ page, request }) => {
   await page.goto('/#/pages/auth/index')
-  await expect(field(page, '请输入登录密码')).toBeVisible()
+  await expect(fieldByPlaceholder(page, '请输入登录密码')).toBeVisible()
   await page.context().setOffline(true)
   await signIn(page, '13800000004', PASSWORD)
   await expectHint(page, '网络连接失败，请稍后重试')

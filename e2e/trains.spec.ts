@@ -3,7 +3,7 @@ import type { Person } from './people'
 import type { FrequentPassenger, TrainListing } from '@/wire/trains'
 import { DAY_MS } from '../src/common/time/time'
 import { payWithMoney } from './payments'
-import { button, createPerson, devRequest, expectHint, expectPage, field, openApp, openPage, requestAs, simulatePhoneEvent, tapAndPause, topPage } from './people'
+import { button, createPerson, devRequest, expectHint, expectPage, fieldByPlaceholder, openApp, openPage, requestAs, simulatePhoneEvent, tapAndPause, topPage } from './people'
 import { expect, test } from './test'
 
 const expectText = (page: Page, text: string | RegExp) => expect(topPage(page).getByText(text).first()).toBeVisible()
@@ -60,7 +60,7 @@ test('two passengers book a train with seats and pay, and another browser displa
   await openPage(page, '/pages/ticket/index')
 
   await tapAndPause(button(page, '北京'))
-  await field(page, '请输入(北京市/北京站)').fill('杭州站')
+  await fieldByPlaceholder(page, '请输入(北京市/北京站)').fill('杭州站')
   await expect(topPage(page).locator('mark').first()).toHaveText('杭州')
   await tapAndPause(button(page, '杭州东'))
   await expectPage(page, 'pages/ticket/index')
@@ -84,16 +84,16 @@ test('two passengers book a train with seats and pay, and another browser displa
   await button(page, '登录12306').click()
   await expectHint(page, '请先同意《12306账号授权及预定协议》')
   await topPage(page).getByRole('checkbox').click()
-  await field(page, '12306用户名/手机号/邮箱').fill('linxia')
-  await field(page, '请输入12306密码').fill('abcd1234')
+  await fieldByPlaceholder(page, '12306用户名/手机号/邮箱').fill('linxia')
+  await fieldByPlaceholder(page, '请输入12306密码').fill('abcd1234')
   await button(page, '登录12306').click()
   await expectText(page, 'linxia')
 
   const add = async (name: string, cardNo: string, mobile: string) => {
     await tapAndPause(button(page, '新增乘客'))
-    await field(page, '与乘客证件姓名一致').fill(name)
-    await field(page, '与乘客证件号码一致').fill(cardNo)
-    await field(page, '乘客本人手机号').fill(mobile)
+    await fieldByPlaceholder(page, '与乘客证件姓名一致').fill(name)
+    await fieldByPlaceholder(page, '与乘客证件号码一致').fill(cardNo)
+    await fieldByPlaceholder(page, '乘客本人手机号').fill(mobile)
     await button(page, '确定').click()
   }
   await add('林夏', '330106199003071234', me.user.telephone.replace('+86', ''))
@@ -119,10 +119,10 @@ test('two passengers book a train with seats and pay, and another browser displa
   await button(page, '2F').click()
   await order.click()
   await expectHint(page, '请填写联系人')
-  await field(page, '请填写联系人').fill('林夏')
+  await fieldByPlaceholder(page, '请填写联系人').fill('林夏')
   await order.click()
   await expectHint(page, '请填写联系电话')
-  await field(page, '用于接收订单信息').fill('13800000000')
+  await fieldByPlaceholder(page, '用于接收订单信息').fill('13800000000')
   await devRequest(request, 'fault', { path: '/qnlt/train/createTrainOrder', mode: 'lose' })
   await order.click()
   await expectHint(page, '网络连接失败，请稍后重试')
@@ -197,15 +197,15 @@ test('a round trip is one order, and each ticket can be refunded separately', as
   await tapAndPause(button(page, '确认(已选1/9人)'))
   await button(page, '1A').first().click()
   await button(page, '1F').last().click()
-  await field(page, '请填写联系人').fill('林夏')
-  await field(page, '用于接收订单信息').fill('13800000000')
+  await fieldByPlaceholder(page, '请填写联系人').fill('林夏')
+  await fieldByPlaceholder(page, '用于接收订单信息').fill('13800000000')
   // An order whose response was lost and that has been cancelled isn't reused.
   await devRequest(request, 'fault', { path: '/qnlt/train/createTrainOrder', mode: 'lose' })
   await button(page, '提交订单').click()
   await expectHint(page, '网络连接失败，请稍后重试')
   const { records: [{ orderNo }] } = await requestAs(request, me, 'GET', '/qnlt/train/getOrderList?currentPage=1&size=20&type=0')
   // The changed contact makes this a new order, which is refused while the first one is unpaid.
-  await field(page, '用于接收订单信息').fill('13800000001')
+  await fieldByPlaceholder(page, '用于接收订单信息').fill('13800000001')
   await button(page, '提交订单').click()
   await tapAndPause(page.getByRole('button', { name: '查看订单' }))
   await expectText(page, '待支付')

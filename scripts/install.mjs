@@ -4,7 +4,7 @@ import { existsSync, statSync } from 'node:fs'
 import process from 'node:process'
 
 /** Runs a command with its output visible, and exits if it fails. */
-export function run(command, args, options = {}) {
+export function runOrExit(command, args, options = {}) {
   const { status } = spawnSync(command, args, { stdio: 'inherit', shell: process.platform === 'win32', ...options })
   if (status !== 0)
     process.exit(status ?? 1)
@@ -27,7 +27,7 @@ const modifiedAt = path => existsSync(path) ? statSync(path).mtimeMs : 0
 /** Installs the packages when they are missing or older than the lock file. */
 export function ensurePackages() {
   if (modifiedAt('node_modules/.package-lock.json') < modifiedAt('package-lock.json'))
-    run('npm', ['ci', '--include=dev', '--loglevel=error'])
+    runOrExit('npm', ['ci', '--include=dev', '--loglevel=error'])
 }
 
 const findCommand = command => spawnSync('which', [command], { encoding: 'utf8' }).stdout?.trim()
@@ -36,7 +36,7 @@ const findCommand = command => spawnSync('which', [command], { encoding: 'utf8' 
  * Returns the path of the browser for tests: from the environment, from the system, or the one of the test runner,
  * which may be downloaded first. `ensurePackages` can run at the same time.
  */
-export async function ensureBrowser() {
+export async function findOrInstallBrowser() {
   const existing = process.env.CHROMIUM || findCommand('chromium') || findCommand('chromium-browser') || findCommand('google-chrome')
   if (existing)
     return existing
@@ -52,6 +52,6 @@ export async function ensureBrowser() {
   await new Promise(setImmediate)
   const { chromium } = await import('@playwright/test')
   if (!existsSync(chromium.executablePath()))
-    run('npx', ['playwright', 'install', 'chromium'])
+    runOrExit('npx', ['playwright', 'install', 'chromium'])
   return chromium.executablePath()
 }

@@ -1,5 +1,5 @@
 import process from 'node:process'
-import { ensureBrowser, ensurePackages, run, runWithOutput } from './install.mjs'
+import { ensurePackages, findOrInstallBrowser, runOrExit, runWithOutput } from './install.mjs'
 
 /**
  * `npm test` runs all checks, `npm test -- lint` only one. More arguments are passed to its tool: `npm test -- e2e
@@ -15,7 +15,7 @@ const names = [...Object.keys(CHECKS), 'e2e']
 if (chosen && !names.includes(chosen))
   throw new Error(`npm test knows ${names.join(', ')}, not ${chosen}`)
 
-const browser = !chosen || chosen === 'e2e' ? ensureBrowser() : undefined
+const browser = !chosen || chosen === 'e2e' ? findOrInstallBrowser() : undefined
 ensurePackages()
 
 /** Runs the checks in parallel, because a single one doesn't use all cores. Prints the failed ones last. */
@@ -37,10 +37,10 @@ async function runChecks() {
 }
 
 if (CHECKS[chosen])
-  run('npx', [...CHECKS[chosen], ...words])
+  runOrExit('npx', [...CHECKS[chosen], ...words])
 else if (!chosen)
   await runChecks()
 if (browser) {
   process.env.CHROMIUM = await browser
-  run('npx', ['playwright', 'test', ...words])
+  runOrExit('npx', ['playwright', 'test', ...words])
 }

@@ -3,7 +3,7 @@ import { readdirSync } from 'node:fs'
 import { join } from 'node:path'
 
 /** Loads all areas in a folder. An area is a function that declares related endpoints; each file exports one or more. */
-async function loadAreas(folder: string, excluded?: string): Promise<Area[]> {
+async function importAreas(folder: string, excluded?: string): Promise<Area[]> {
   const files = readdirSync(join(import.meta.dirname, folder), { recursive: true, encoding: 'utf8' })
     .filter(file => file.endsWith('.ts') && !file.endsWith('.test.ts') && !(excluded && file.startsWith(excluded)))
   const modules = await Promise.all(files.map(file => import(`./${folder}/${file}`) as Promise<Record<string, Area>>))
@@ -11,8 +11,8 @@ async function loadAreas(folder: string, excluded?: string): Promise<Area[]> {
 }
 
 /** Loads the areas, which declare the endpoints, of the main API, the shop's API and the `/dev` panel. */
-export const loadEndpointAreas = async () => ({
-  main: await loadAreas('areas', 'shop/'),
-  shop: await loadAreas('areas/shop'),
-  panel: await loadAreas('dev/parts'),
+export const importEndpointAreas = async () => ({
+  main: await importAreas('areas', 'shop/'),
+  shop: await importAreas('areas/shop'),
+  panel: await importAreas('dev/parts'),
 })

@@ -9,7 +9,7 @@ import { nextId } from './messaging/ids'
 import { encodeSharedFields } from './messaging/jsonSocket'
 import { storePacketForGroup, storePacketForUser } from './messaging/mailboxes'
 import { sendInTimeSlices } from './messaging/sendInTimeSlices'
-import { ALL_MEMBERS, throttleRepeatedUpdates } from './messaging/throttle'
+import { ALL_MEMBERS, createRepeatedUpdateThrottle } from './messaging/throttle'
 import { membersOf } from './world/groups'
 import { sessionsOf } from './world/sessions'
 
@@ -65,7 +65,7 @@ function deliverToMembers(packet: Packet, from?: Readonly<Session>): void {
   sendInTimeSlices(groupId, sendToMembers(membersOf(groupId), packetWithId, from))
 }
 
-const deliverThrottled = throttleRepeatedUpdates((userId, packet) => userId === ALL_MEMBERS ? deliverToMembers(packet) : deliverToUser(userId, packet))
+const deliverThrottled = createRepeatedUpdateThrottle((userId, packet) => userId === ALL_MEMBERS ? deliverToMembers(packet) : deliverToUser(userId, packet))
 
 export const channel: Channel = {
   deliver: (userId, packet, from) => from ? deliverToUser(userId, packet, from) : deliverThrottled(userId, packet),

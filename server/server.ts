@@ -7,7 +7,7 @@ import statics from '@fastify/static'
 import websocket from '@fastify/websocket'
 import fastify from 'fastify'
 import { serveAppSources, serveBuiltApp } from './app'
-import { loadEndpointAreas } from './areas'
+import { importEndpointAreas } from './areas'
 import { now, startJobRunner } from './clock'
 import { devPanelRoutes } from './dev/dev'
 import { protectPanel, recordRequestsAndSimulateFaults } from './dev/requests'
@@ -48,7 +48,7 @@ const MAX_SOCKET_MESSAGE = 65_536
 const UPLOAD_FIELD_LIMITS = { fields: 10, fieldSize: 10_000, parts: 20 }
 
 export async function startServer({ port, world, dist, development, live = false }: ServerOptions): Promise<FastifyInstance> {
-  const areas = await loadEndpointAreas()
+  const areas = await importEndpointAreas()
   prepareFilesFolder(world)
   // Trusts the local proxy's headers, so that URLs of uploaded files start with https when the proxy uses it.
   const server = fastify({ routerOptions: { ignoreTrailingSlash: true }, forceCloseConnections: true, trustProxy: 'loopback' })

@@ -25,7 +25,7 @@ export function getOrCreateAesKey(): string {
  * Throws when an app for another server is built without that server's key. With this machine's key such an app would
  * seem to work, but fail at payment passwords and all other encrypted fields.
  */
-export function ensureAesKeyForBuild({ VITE_BASE_URL: server, VITE_AES_KEY: key }: Record<string, string>): void {
+export function ensureBuildHasServerKey({ VITE_BASE_URL: server, VITE_AES_KEY: key }: Record<string, string>): void {
   if (!server)
     getOrCreateAesKey()
   else if (key?.length !== 16 || (!process.env.VITE_AES_KEY && key === readLocalKey()))

@@ -34,4 +34,4 @@ export function enforceWrittenBytesLimit({ method, headers, routeOptions }: Fast
  * Counts the packets that a request will send to `count` receivers towards the sender's limit; throws when that exceeds
  * the limit.
  */
-export const enforceHourlyRecipientLimit = (uid: number, count: number): void => limitWriting(uid, count * PACKET_SIZE)
+export const enforcePacketSendingLimit = (uid: number, count: number): void => limitWriting(uid, count * PACKET_SIZE)

@@ -1,7 +1,7 @@
 import type { Routes } from '../kernel'
 import type { AdTicket } from '@/wire/advertisement'
 import { AD_SLOTS } from '@/wire/advertisement'
-import { rewardFinishedAd, startAdViewing } from '../promotions/advertisements'
+import { redeemAdTicket, startAdViewing } from '../promotions/advertisements'
 import { Refusal } from '../refusal'
 import '../promotions/rewards'
 
@@ -16,5 +16,5 @@ export function adRewardRoutes(route: Routes) {
       throw new Refusal('参数有误：slot', 400)
     return { ticket: startAdViewing(actor, { slot, userId: fields.line('userId'), extra: fields.line('extra', '') }) }
   })
-  route.once.post('/advertisement/watched', ({ actor, fields }): void => rewardFinishedAd(actor, fields.text('ticket')))
+  route.once.post('/advertisement/watched', ({ actor, fields }): void => redeemAdTicket(actor, fields.text('ticket')))
 }

@@ -9,7 +9,7 @@ import { LIKE, MOMENT_TYPE } from '@/wire/moment'
 import { avatarUrl, originOf, publicFileUrl } from '../files/urls'
 import { deleteMomentAndNotifyViewers } from '../messaging/notifyMomentViewers'
 import { Refusal } from '../refusal'
-import { authorMomentsVisibleTo, commentsAndLikesOf, maySeeMoment, moments } from '../world/moments'
+import { authorMomentsVisibleTo, commentsAndLikesVisibleTo, maySeeMoment, moments } from '../world/moments'
 import { nameOf, users } from '../world/people'
 
 const PAGE_SIZE = 15
@@ -26,12 +26,12 @@ function tagsOf({ type, addressName }: Readonly<Moment>): string[] {
 
 const filesOf = ({ content }: Readonly<Moment>) => [tryParseJson<{ bucket: string, image: string, video?: string }[]>(content) ?? []].flat()
 
-const textCommentsOf = (request: SignedInRequest, id: number) => commentsAndLikesOf(id, request.actor.id).filter(({ type, deleted }) => type !== LIKE && !deleted)
+const textCommentsOf = (request: SignedInRequest, id: number) => commentsAndLikesVisibleTo(id, request.actor.id).filter(({ type, deleted }) => type !== LIKE && !deleted)
 const toCommentFields = (request: SignedInRequest, entry: Readonly<MomentEntry>) =>
   ({ id: entry.id, ...toAuthor(request, entry.uid), content: entry.content ?? '', datetime: timeOf(entry) })
 
 function toPostFields(request: SignedInRequest, moment: Readonly<Moment>) {
-  const likes = commentsAndLikesOf(moment.id, request.actor.id).filter(({ type }) => type === LIKE)
+  const likes = commentsAndLikesVisibleTo(moment.id, request.actor.id).filter(({ type }) => type === LIKE)
   const isVideo = moment.type === MOMENT_TYPE.video
   const pictures = filesOf(moment).map(({ bucket, image }) => image && publicFileUrl(request, bucket, image))
   return {
@@ -75,7 +75,7 @@ const findVisibleMoment = ({ actor }: SignedInRequest, id: number) => {
 }
 
 /** Endpoints for the older album pages, which display the moments of one user */
-export function legacyAlbumRoutes(route: Routes) {
+export function userAlbumRoutes(route: Routes) {
   route.get('/album/friends', (request): AlbumPage | AlbumReport => {
     const { fields, actor } = request
     const uid = fields.number('uid', 0) || actor.id

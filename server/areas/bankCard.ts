@@ -2,7 +2,7 @@ import type { Routes } from '../kernel'
 import type { BankCard, CardIssuer } from '@/wire/bank'
 import { isPriceUnchanged } from '../bank/amounts'
 import { addBankCard, bankOfCardNumber, cardsOf, deleteCard, ensureCardCanBeAdded, getOwnCard, isCardAlwaysDeclined, makeCardDefault, toBankCard } from '../bank/cards'
-import { assignCardToCharge, endPaymentAttempt, findChargeAwaitingCode, findLatestOpenCardCharge, getOwnPayment, handleOrderPaid } from '../bank/payments'
+import { acceptOrRefundPayment, assignCardToCharge, endPaymentAttempt, findChargeAwaitingCode, findLatestOpenCardCharge, getOwnPayment } from '../bank/payments'
 import { createPriceChangedRefusal } from '../bank/priceChanged'
 import { defineDelayedJob, now } from '../clock'
 import { Refusal } from '../refusal'
@@ -19,7 +19,7 @@ const codeSubject = (number: string, card: number, sum: string) => `${number} ${
 const cardCharge = defineDelayedJob('cardIsCharged', ({ secret, card, uid }: { secret: string, card: number, uid: number }) => {
   const chargedCard = cardsOf(uid).find(({ id }) => id === card)
   if (chargedCard && !isCardAlwaysDeclined(chargedCard))
-    handleOrderPaid(secret)
+    acceptOrRefundPayment(secret)
   else
     endPaymentAttempt(secret, 'failed')
 })

@@ -5,7 +5,7 @@ import { groupLogPageByMonth } from '../bank/monthlyLogPage'
 import { moneyLogOf } from '../bank/payments'
 import { pointsLogOf } from '../bank/points'
 
-export function billsRoutes(route: Routes) {
+export function moneyAndPointsLogRoutes(route: Routes) {
   route.get('/gfLog/getGfLogList', ({ actor, fields }): { content: LogMonth<PointsLogEntry>[] } => ({
     content: groupLogPageByMonth(pointsLogOf(actor.id), fields, ({ id, title, sum, time, order }) => ({
       id,

@@ -32,7 +32,7 @@ function getReadableMessage({ actor, fields }: SignedInRequest) {
   return message
 }
 
-export function legacyForwardingRoutes(route: Routes) {
+export function storedMessageForwardingRoutes(route: Routes) {
   route.get('/dialog/share', (request): ShareTargets => {
     const { format, content } = getReadableMessage(request)
     const picture = (kind: 'user' | 'group', id: number) => publicFileUrl(request, `${kind}-icon`, String(id))

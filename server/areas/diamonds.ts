@@ -5,7 +5,7 @@ import { POINTS_CATEGORIES } from '@/wire/bank'
 import { DIAMONDS_PER_POINT, MAX_POINTS_FOR_DIAMONDS } from '@/wire/live'
 import { ensurePositiveAmount } from '../bank/amounts'
 import { changeDiamonds, diamondBalanceOf } from '../bank/diamonds'
-import { chargePointsWithFee } from '../bank/points'
+import { verifyPasswordAndChargePoints } from '../bank/points'
 import { Refusal } from '../refusal'
 
 export function diamondsForPointsRoutes(route: Routes) {
@@ -18,7 +18,7 @@ export function diamondsForPointsRoutes(route: Routes) {
     const bought = new Big(points).times(DIAMONDS_PER_POINT)
     if (new Big(points).gt(MAX_POINTS_FOR_DIAMONDS) || !bought.eq(bought.round()))
       throw new Refusal('兑换数量有误')
-    chargePointsWithFee(request, points, { kind: POINTS_CATEGORIES.live, title: `兑换${bought}钻石` })
+    verifyPasswordAndChargePoints(request, points, { kind: POINTS_CATEGORIES.live, title: `兑换${bought}钻石` })
     changeDiamonds(request.actor.id, bought.toNumber(), '工分兑换')
     return { integralBalance: diamondBalanceOf(request.actor.id) }
   })

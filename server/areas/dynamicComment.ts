@@ -5,7 +5,7 @@ import type { DynamicListPage } from '@/wire/dynamics'
 import { INTERACTION, INTERACTION_PART } from '@/wire/interaction'
 import { now } from '../clock'
 import { avatarUrl } from '../files/urls'
-import { recordInteractionAndNotify } from '../messaging/recordInteractionAndNotify'
+import { addInteractionNotice } from '../messaging/addInteractionNotice'
 import { Refusal } from '../refusal'
 import { commentLikes, comments, findCommentLike, isCommentHiddenByBlock, likesOfComment, removeCommentWithReplies, visibleCommentsAndRepliesOn, visibleRepliesTo } from '../world/dynamicComments'
 import { dynamics, maySeeDynamic } from '../world/dynamics'
@@ -66,11 +66,11 @@ function publishComment(request: SignedInRequest): number {
   const { id } = comments.add({ uid: actor.id, dynamicId: dynamic.id, parentId, recoverUid: repliedComment?.parentId ? repliedComment.uid : undefined, content, createTime: now() })
   request.created = id
   const notice = { from: actor.id, dynamicId: dynamic.id, commentId: id, commentParentId: parentId, commentContent: content }
-  recordInteractionAndNotify({ ...notice, uid: actor.id, type: INTERACTION.sent, childType: repliedComment ? INTERACTION_PART.sentOnComment : INTERACTION_PART.sentOnPost })
+  addInteractionNotice({ ...notice, uid: actor.id, type: INTERACTION.sent, childType: repliedComment ? INTERACTION_PART.sentOnComment : INTERACTION_PART.sentOnPost })
   if (repliedComment)
-    recordInteractionAndNotify({ ...notice, uid: repliedComment.uid, type: INTERACTION.received, childType: INTERACTION_PART.onComment })
+    addInteractionNotice({ ...notice, uid: repliedComment.uid, type: INTERACTION.received, childType: INTERACTION_PART.onComment })
   if (repliedComment?.uid !== dynamic.uid)
-    recordInteractionAndNotify({ ...notice, uid: dynamic.uid, type: INTERACTION.received, childType: INTERACTION_PART.onPost })
+    addInteractionNotice({ ...notice, uid: dynamic.uid, type: INTERACTION.received, childType: INTERACTION_PART.onPost })
   return visibleCommentsAndRepliesOn(dynamic.id, actor.id).length
 }
 
@@ -99,7 +99,7 @@ export function dynamicCommentRoutes(route: Routes) {
     }
     else {
       commentLikes.add({ uid: request.actor.id, commentId: id })
-      recordInteractionAndNotify({ uid, from: request.actor.id, type: INTERACTION.like, childType: INTERACTION_PART.comment, dynamicId, commentId: id, commentContent: content, commentParentId: parentId })
+      addInteractionNotice({ uid, from: request.actor.id, type: INTERACTION.like, childType: INTERACTION_PART.comment, dynamicId, commentId: id, commentContent: content, commentParentId: parentId })
     }
     return likesOfComment(id).length
   })

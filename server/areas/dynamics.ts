@@ -8,12 +8,12 @@ import { INTERACTION, INTERACTION_PART } from '@/wire/interaction'
 import { now } from '../clock'
 import { isUrlShortEnough } from '../fields'
 import { avatarUrl, originOf } from '../files/urls'
-import { recordInteractionAndNotify } from '../messaging/recordInteractionAndNotify'
+import { addInteractionNotice } from '../messaging/addInteractionNotice'
 import { Refusal } from '../refusal'
 import { removeCommentsOn, visibleCommentsAndRepliesOn } from '../world/dynamicComments'
 import { dynamicCollects, dynamicLikes, dynamics as dynamicPosts, dynamicsOf, EVERYBODY, maySeeAnyDynamicsOf, maySeeDynamic, NOT_CHOSEN, REVIEWED } from '../world/dynamics'
 import { findBlock, findFriend, friendsOf, hasBlockBetween, nameOf, users } from '../world/people'
-import { fansOf, findUserFollow, followingOf, mutualFollowsOf, userFollows } from '../world/userFollows'
+import { fansOf, findUserFollow, followingOf, mutualFollowerIdsOf, userFollows } from '../world/userFollows'
 
 const PAGE_SIZE = 20
 
@@ -99,7 +99,7 @@ function createMarkToggle({ all, on, find }: typeof dynamicLikes, type: Interact
     }
     else {
       all.add({ uid: request.actor.id, dynamicId: id })
-      recordInteractionAndNotify({ uid, from: request.actor.id, type, childType, dynamicId: id })
+      addInteractionNotice({ uid, from: request.actor.id, type, childType, dynamicId: id })
     }
     return on(id).length
   }
@@ -170,7 +170,7 @@ function followUser({ actor, fields }: SignedInRequest): void {
   if (findUserFollow(actor.id, followUid))
     return
   userFollows.add({ uid: actor.id, followUid, createtime: now() })
-  recordInteractionAndNotify({ uid: followUid, from: actor.id, type: INTERACTION.follow, childType: 0 })
+  addInteractionNotice({ uid: followUid, from: actor.id, type: INTERACTION.follow, childType: 0 })
 }
 
 export function dynamicAndFollowRoutes(route: Routes) {
@@ -209,7 +209,7 @@ export function dynamicAndFollowRoutes(route: Routes) {
   route.get('/userAnchorRelation/fansList', (request): DynamicListPage<FollowRelation> =>
     followRelationPage(fansOf(request.fields.number('uid')).map(({ uid }) => uid), request))
   route.get('/userAnchorRelation/mutualFollowList', (request): DynamicListPage<FollowRelation> =>
-    followRelationPage(mutualFollowsOf(request.actor.id).map(({ followUid }) => followUid), request))
+    followRelationPage(mutualFollowerIdsOf(request.actor.id).map(({ followUid }) => followUid), request))
   route.post('/userAnchorRelation/addUserAnchor', followUser)
   route.post('/userAnchorRelation/delUserAnchor', ({ actor, fields }) => {
     const relation = findUserFollow(actor.id, fields.number('followUid'))
@@ -217,7 +217,7 @@ export function dynamicAndFollowRoutes(route: Routes) {
       userFollows.remove(relation.id)
   })
   route.get('/userAnchorRelation/relationCount', ({ actor }): RelationCount => ({
-    mutualFollowCount: mutualFollowsOf(actor.id).length,
+    mutualFollowCount: mutualFollowerIdsOf(actor.id).length,
     followCount: followingOf(actor.id).length,
     fansCount: fansOf(actor.id).length,
   }))

@@ -12,13 +12,13 @@ import { buckets, uploadFolders } from '../files/buckets'
 import { SAFE_HEADERS, sendStoredFile } from '../files/sendStored'
 import { discardUpload, ensureValidPicture, findFile, saveUploadToTempFile, storeOrReplaceFile } from '../files/store'
 import { isPrivateBucket, isValidUrlSignature, originOf, signedFileUrl } from '../files/urls'
-import { drawMissingPicture } from '../pictures/defaultPicture'
+import { drawPictureForFileName } from '../pictures/defaultPicture'
 import { Refusal } from '../refusal'
 import { PRIVATE_FOLDER } from '../shop/pictures'
 import { membershipsOf } from '../world/groups'
 import { friendsOf, users } from '../world/people'
 import { isValidSignature, signText } from '../world/secret'
-import { enforceHourlyRecipientLimit, enforceWrittenBytesLimit } from '../writeLimits'
+import { enforcePacketSendingLimit, enforceWrittenBytesLimit } from '../writeLimits'
 
 const SIGNATURE_VALID_MS = 10 * 60_000
 const CACHE_FOREVER = 'public, max-age=31536000, immutable'
@@ -79,7 +79,7 @@ async function upload(context: RequestContext, actor: Readonly<User>, file: Rece
     const { isReplaceable, maxPixels = MAX_PICTURE_PIXELS, notify } = buckets.get(bucket)!
     const { type } = isReplaceable ? ensureValidPicture(file, maxPixels) : file
     if (notify)
-      enforceHourlyRecipientLimit(actor.id, friendsOf(actor.id).length + membershipsOf(actor.id).length)
+      enforcePacketSendingLimit(actor.id, friendsOf(actor.id).length + membershipsOf(actor.id).length)
     const saved = save(context, actor, { ...file, type }, bucket, name)
     notify?.(name)
     return saved
@@ -109,7 +109,7 @@ export function uploadAndDownloadRoutes(route: Routes) {
     const stored = bucket === PRIVATE_FOLDER || isForbidden ? undefined : findFile(bucket, name)
     reply.headers({ ...SAFE_HEADERS, 'cache-control': isPrivate ? 'no-store' : buckets.get(bucket)?.isReplaceable ? CACHE_SHORTLY : CACHE_FOREVER })
     if (!stored) {
-      const picture = isForbidden ? undefined : await drawMissingPicture(bucket, name, request.ip)
+      const picture = isForbidden ? undefined : await drawPictureForFileName(bucket, name, request.ip)
       reply.header('cache-control', CACHE_SHORTLY)
       if (!picture)
         return reply.code(404).send({ code: 404, message: '文件不存在' })

@@ -11,7 +11,7 @@ import { createActorTitleField, notifyGroup } from '../messaging/notifyGroup'
 import { Refusal } from '../refusal'
 import { findGroupMember, groups, isGroupAdmin, members, membersOf, robots, robotsOf } from '../world/groups'
 import { createGroupMemberPage, listAppointedGroupManagers } from '../world/memberList'
-import { enforceHourlyRecipientLimit } from '../writeLimits'
+import { enforcePacketSendingLimit } from '../writeLimits'
 
 const FIRST_PAGE_SIZE = 20
 
@@ -33,7 +33,7 @@ export function groupRoutes(route: Routes) {
   route.once.post('/group', (request): number => {
     const { actor, fields } = request
     const invited = fields.ids('idList')
-    enforceHourlyRecipientLimit(actor.id, invited.length)
+    enforcePacketSendingLimit(actor.id, invited.length)
     const uids = filterInvitableUsersOrThrow(actor, invited)
     const name = fields.requiredLine('name', '群名称不能为空')
     consumeGroupCreationAllowance(actor, uids.length + 1)

@@ -9,7 +9,7 @@ import { redeemCaptchaProof } from '../signIn/captcha'
 import { redeemCode } from '../signIn/codes'
 import { decrypt } from '../signIn/decrypt'
 import { limitAnonymousLookups } from '../signIn/lookupLimits'
-import { authenticatePartnerAccount, findOrCreateLinkedUser, findOrCreatePartnerUser, findUserForPartnerSignIn, linkPartner } from '../signIn/partner'
+import { authenticatePartnerByPasswordHash, findOrCreateLinkedUser, findOrCreatePartnerUser, findUserForPartnerSignIn, linkPartner } from '../signIn/partner'
 import { createVerifierFromPassword } from '../signIn/passwords'
 import { signIn } from '../signIn/signIn'
 import { linkedPartnerOf, membershipDaysLeft, partnersByTelephone } from '../world/partners'
@@ -51,7 +51,7 @@ export function sisterPlatformSignInRoutes(route: Routes) {
   })
 
   route.open.post('/kvt/authLogin', (context): ExtendedReply<SignInReply> => {
-    const account = authenticatePartnerAccount('kvt', context.fields.text('telephone').trim(), context.fields.text('password'), context)
+    const account = authenticatePartnerByPasswordHash('kvt', context.fields.text('telephone').trim(), context.fields.text('password'), context)
     return signIn(findOrCreateLinkedUser(account), context)
   })
 }
@@ -78,7 +78,7 @@ export function sisterPlatformAccountRoutes(route: Routes) {
   })
 
   route.post('/kvt/bind', (request): void =>
-    linkPartner(authenticatePartnerAccount('kvt', request.fields.text('kvtUsername').trim(), request.fields.text('password'), request), request.actor.id))
+    linkPartner(authenticatePartnerByPasswordHash('kvt', request.fields.text('kvtUsername').trim(), request.fields.text('password'), request), request.actor.id))
 
   route.post('/kvt/telephoneBind', (request) => {
     const { actor, fields } = request
@@ -93,7 +93,7 @@ const QUESTIONS = [['3 + 5 = ?', '8'], ['7 × 2 = ?', '14'], ['20 - 9 = ?', '11'
 const questionFor = ({ id }: { id: number }) => QUESTIONS[id % QUESTIONS.length]
 
 /** Returns the progress with the daily tasks (advertisements and check-ins), and checks that the user isn't a bot. */
-export function dailyTaskRoutes(route: Routes) {
+export function dailyTaskProgressRoutes(route: Routes) {
   route.get('/kvt/taskProgress', ({ actor, fields }): TaskProgress => ({ ...adTaskProgressOf(actor.id, fields.line('deviceId', '')), q: questionFor(actor)[0], desc: '' }))
   route.post('/kvt/aliVerifyCaptcha', ({ fields }): void => redeemCaptchaProof(fields.text('captchaVerifyParam', '')))
   route.get('/userSign/userSignInfo', ({ actor }): SignInfo => checkInInfoOf(actor.id))

@@ -7,9 +7,9 @@ import { PLACES_PER_PAGE } from '@/wire/map'
 import { runFairly } from '../fairQueue'
 import { districtAt, findNearestCity } from '../map/cities'
 import { drawSvgMapAround, drawSvgTile } from '../map/draw'
-import { mapPointToStreetGrid, positionToMapPoint, streetName, TILE_PX } from '../map/grid'
+import { mapPixelToStreetGrid, positionToMapPixel, streetName, TILE_PX } from '../map/grid'
 import { placesNear, suggestMapPlaces } from '../map/places'
-import { createTruckRoute } from '../map/road'
+import { createTruckRoutePoints } from '../map/road'
 import { createRateLimiter } from '../rateLimiter'
 import { Refusal } from '../refusal'
 
@@ -85,10 +85,10 @@ export function mapRoutes(route: Routes) {
     location: tip.position ? formatLocation(tip.position) : '',
   })))
   route.get('/map/road', ({ fields }): string =>
-    createTruckRoute(positionOf(fields, 'origin'), positionOf(fields, 'destination')).map(formatLocation).join(';'))
+    createTruckRoutePoints(positionOf(fields, 'origin'), positionOf(fields, 'destination')).map(formatLocation).join(';'))
   route.get('/map/address', ({ fields }): PlaceAddress => {
     const position = positionOf(fields)
     const { pname: province, cityname: city, adname: district } = regionOf(position)
-    return { province, city, district, street: streetName(Math.round(mapPointToStreetGrid(positionToMapPoint(position))[1]), 'row') }
+    return { province, city, district, street: streetName(Math.round(mapPixelToStreetGrid(positionToMapPixel(position))[1]), 'row') }
   })
 }

@@ -10,7 +10,7 @@ import { ensureGroupMember } from '../messaging/posting'
 import { Refusal } from '../refusal'
 import { findGroupMember, groups, isGroupAdmin, members, membersOf } from '../world/groups'
 import { createGroupMemberPage, listAppointedGroupManagers } from '../world/memberList'
-import { enforceHourlyRecipientLimit } from '../writeLimits'
+import { enforcePacketSendingLimit } from '../writeLimits'
 
 const JOINING_CLOSED = 1
 
@@ -66,7 +66,7 @@ export function groupMemberRoutes(route: Routes) {
     ensureGroupMember(actor.id, groupId)
     ensureOpenForJoining(groupId)
     const invited = fields.ids('idList')
-    enforceHourlyRecipientLimit(actor.id, invited.length)
+    enforcePacketSendingLimit(actor.id, invited.length)
     const uids = filterInvitableUsersOrThrow(actor, invited)
     ensureWithinMemberLimit(groupId, uids.filter(uid => !findGroupMember(groupId, uid)).length)
     addMembersAndNotify(groupId, actor, uids)

@@ -3,10 +3,10 @@ import type { ExtendedReply, Routes, SignedInRequest } from '../kernel'
 import type { Stored } from '../world/collection'
 import type { OrderReply, RechargedUser, VipPlan } from '@/wire/bank'
 import Big from 'big.js'
-import { parseWithSchema } from '@/common/schema'
+import { tryParseWithSchema } from '@/common/schema'
 import { MEMBERSHIP_ORDER, MONEY_CATEGORIES, rechargeEntry } from '@/wire/bank'
 import { addMembershipDays } from '../bank/membership'
-import { getOwnPayment, registerPaymentArea } from '../bank/payments'
+import { getOwnPayment, registerPaymentHandlers } from '../bank/payments'
 import { getPointsAccountOrThrow } from '../bank/payPassword'
 import { getVipPlan, vipPlans } from '../bank/plans'
 import { createReplyWithExtraFields } from '../kernel'
@@ -32,7 +32,7 @@ const numbersEnteredBy = enteredNumbers.index(({ payer }) => payer)
 interface MembershipGift { uid: number, plan: number }
 
 /** Takes payments for memberships, which users buy for themselves or others. */
-const memberships = registerPaymentArea<MembershipGift[]>('memberships', {
+const memberships = registerPaymentHandlers<MembershipGift[]>('memberships', {
   paid(entries) {
     // Throws if somebody has no points account, before anything is changed: either all get their membership or nobody
     // does.
@@ -76,7 +76,7 @@ export function membershipPurchaseRoutes(route: Routes) {
     toMembershipOrderReply(openPayment(request, [{ uid: request.actor.id, plan: request.fields.number('mealId') }], request.fields.has('payAmount') ? request.fields.text('payAmount') : undefined)))
 
   route.post('/kvt/batchCreateOrder', (request): ExtendedReply<OrderReply<{ data: string }>> => {
-    const entries = request.fields.list('kvtOrderList').map(one => parseWithSchema(rechargeEntry, one)).filter(one => one !== undefined)
+    const entries = request.fields.list('kvtOrderList').map(one => tryParseWithSchema(rechargeEntry, one)).filter(one => one !== undefined)
     if (!entries.length || entries.length > MAX_PEOPLE || new Set(entries.map(({ uid }) => uid)).size < entries.length)
       throw new Refusal('请添加需要充值的好友')
     return toMembershipOrderReply(openPayment(request, entries.map(({ uid, mealId }) => ({ uid, plan: mealId })), request.fields.text('payAmountTotal')))

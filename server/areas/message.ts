@@ -9,9 +9,9 @@ import { now } from '../clock'
 import { avatarUrl } from '../files/urls'
 import { createReplyWithExtraFields } from '../kernel'
 import { basicMode } from '../messaging/basicMode'
-import { confirmBacklogUntil, confirmPacket, handOutBacklog } from '../messaging/mailboxes'
+import { confirmBacklogUntil, confirmPacket, readBacklogAndRememberEnd } from '../messaging/mailboxes'
 import { ensureCanMessageUser, ensureGroupMember, recallMessageEverywhere, sendMessageToGroup, sendMessageToUser } from '../messaging/posting'
-import { correctUserInMessageTitle } from '../messaging/titles'
+import { replaceForgedNameInTitle } from '../messaging/titles'
 import { nextVoiceTexts } from '../messaging/voices'
 import { Refusal } from '../refusal'
 import { groups, membersOf, robots } from '../world/groups'
@@ -52,7 +52,7 @@ function historyPage(chat: Pick<Message, 'action' | 'sender' | 'receiver'>, befo
     ...message,
     uuid: message.sender === chat.sender ? message.uuid : undefined,
     name: message.action === ACTION.robotMessage ? robots.get(message.sender)?.name ?? '' : nameOf(message.sender),
-    ...chat.action === ACTION.message && { title: correctUserInMessageTitle(message.title, users.get(chat.receiver)!) },
+    ...chat.action === ACTION.message && { title: replaceForgedNameInTitle(message.title, users.get(chat.receiver)!) },
     // For group messages, the app expects the group in `sender` and the author in `extra`.
     ...message.action !== ACTION.message && { sender: message.receiver, extra: message.sender },
   }))
@@ -103,7 +103,7 @@ export function messageRoutes(route: Routes) {
 
   route.get('/message/lookup/offlineNew', ({ session, fields }): OfflineMessages => {
     const inPieces = fields.has('most') && !basicMode.on
-    const { backlog, more } = handOutBacklog(session, inPieces ? { after: fields.number('after', 0), most: fields.number('most') } : undefined)
+    const { backlog, more } = readBacklogAndRememberEnd(session, inPieces ? { after: fields.number('after', 0), most: fields.number('most') } : undefined)
     const packets = backlog.map(({ packet }) => ({ ...packet, createTime: packet.timestamp }))
     const packetsWithAction = (...actions: string[]) => packets.filter(({ action }) => actions.includes(action))
     return {

@@ -11,9 +11,9 @@ import { publicFileUrl } from '../files/urls'
 import { createReplyWithExtraFields } from '../kernel'
 import { deleteMomentAndNotifyViewers, notifyMomentViewers } from '../messaging/notifyMomentViewers'
 import { Refusal } from '../refusal'
-import { authorMomentsVisibleTo, commentsAndLikesOf, maySeeMoment, momentEntries, moments, repliesToMomentComment, timelineOf } from '../world/moments'
+import { authorMomentsVisibleTo, commentsAndLikesVisibleTo, maySeeMoment, momentEntries, moments, repliesToMomentComment, timelineOf } from '../world/moments'
 import { friendsOf } from '../world/people'
-import { enforceHourlyRecipientLimit } from '../writeLimits'
+import { enforcePacketSendingLimit } from '../writeLimits'
 
 const PAGE_SIZE = 20
 const MAX_COMMENT_LENGTH = 1000
@@ -60,7 +60,7 @@ function toMomentPost({ visibleList: _, ...moment }: Readonly<Moment>, request: 
     content: addUrls(moment.content, request),
     metadata: isOwn ? moment.metadata : JSON.stringify({ device, location: {} }),
     visibleType: isOwn ? moment.visibleType : VISIBLE_TO_FRIENDS,
-    commentList: commentsAndLikesOf(moment.id, request.actor.id).map(toMomentComment),
+    commentList: commentsAndLikesVisibleTo(moment.id, request.actor.id).map(toMomentComment),
   }
 }
 
@@ -79,7 +79,7 @@ function getVisibleMoment(id: number, { actor }: Pick<SignedInRequest, 'actor'>)
 
 function getVisibleEntry(id: number, request: Pick<SignedInRequest, 'actor'>): Readonly<MomentEntry> {
   const entry = momentEntries.get(id)
-  if (!entry || !commentsAndLikesOf(getVisibleMoment(entry.momentId, request).id, request.actor.id).includes(entry))
+  if (!entry || !commentsAndLikesVisibleTo(getVisibleMoment(entry.momentId, request).id, request.actor.id).includes(entry))
     throw new Refusal('该评论已删除')
   return entry
 }
@@ -128,7 +128,7 @@ function createMoment(request: SignedInRequest): Readonly<Moment> {
   const { device } = pickFieldsFromJson(metadata, { device: 'name' }) ?? {}
   const chosen = tryParseJson<{ visibleList?: unknown }>(metadata)?.visibleList
   const visibleList = Array.isArray(chosen) ? chosen.map(Number).filter(Number.isSafeInteger) : []
-  enforceHourlyRecipientLimit(actor.id, friendsOf(actor.id).length)
+  enforcePacketSendingLimit(actor.id, friendsOf(actor.id).length)
   return moments.add({
     uid: actor.id,
     type,
@@ -177,7 +177,7 @@ export function momentRoutes(route: Routes) {
   /** Likes a moment. Liking it again changes nothing and returns the first like. */
   route.post('/comment/praise/:momentId', (request): ExtendedReply<CreatedCommentReply> => {
     const moment = getVisibleMoment(request.fields.number('momentId'), request)
-    const existingLike = commentsAndLikesOf(moment.id, request.actor.id).find(({ type, uid }) => type === LIKE && uid === request.actor.id)
+    const existingLike = commentsAndLikesVisibleTo(moment.id, request.actor.id).find(({ type, uid }) => type === LIKE && uid === request.actor.id)
     return existingLike ? createReplyWithExtraFields<CreatedCommentReply>(existingLike.id, { timestamp: existingLike.createTime }) : addEntry(request, moment, { type: LIKE })
   })
   /**

@@ -3,7 +3,7 @@ import type { Routes } from '../kernel'
 import type { MallCoupon } from '@/wire/bank'
 import { POINTS_CATEGORIES } from '@/wire/bank'
 import { couponTemplates, getCouponTemplate, giveCoupon } from '../bank/coupons'
-import { chargePointsWithFee } from '../bank/points'
+import { verifyPasswordAndChargePoints } from '../bank/points'
 import { Refusal } from '../refusal'
 
 const toMallCoupon = ({ id, name, cover, points, left, instructions }: Readonly<CouponTemplate>): MallCoupon =>
@@ -19,7 +19,7 @@ export function pointsMallCouponRoutes(route: Routes) {
     const { id, name, points, left } = getCouponTemplate(request.fields.number('couponId'))
     if (left < 1)
       throw new Refusal('数量不足')
-    chargePointsWithFee(request, points, { kind: POINTS_CATEGORIES.mall, title: name }, 'totalNum')
+    verifyPasswordAndChargePoints(request, points, { kind: POINTS_CATEGORIES.mall, title: name }, 'totalNum')
     couponTemplates.change(id, { left: left - 1 })
     giveCoupon(request.actor.id, id)
   })

@@ -2,14 +2,14 @@ import type { ExtendedReply, Routes, SignedInRequest } from '../kernel'
 import type { OrderReply } from '@/wire/bank'
 import { MONEY_CATEGORIES } from '@/wire/bank'
 import { ensurePositiveAmount } from '../bank/amounts'
-import { registerPaymentArea, toOpenedPaymentReply } from '../bank/payments'
+import { registerPaymentHandlers, toOpenedPaymentReply } from '../bank/payments'
 import { Refusal } from '../refusal'
 
 /**
  * Takes payments for orders in mini programs. The mini programs manage the orders, so there is nothing to do here after
  * a payment.
  */
-const programPayments = registerPaymentArea<string>('programs', { paid() {} })
+const programPayments = registerPaymentHandlers<string>('programs', { paid() {} })
 
 function openPayment({ actor, fields }: SignedInRequest, service: string, title: string, kind: number, sum: string): ExtendedReply<OrderReply> {
   const about = `${service} ${fields.text('orderNo', '')}`

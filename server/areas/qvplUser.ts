@@ -3,7 +3,7 @@ import type { SignInReply } from '@/wire/login'
 import type { QvVip } from '@/wire/user'
 import { redeemCode } from '../signIn/codes'
 import { decrypt } from '../signIn/decrypt'
-import { findOrCreateLinkedUser, findOrCreatePartnerUser, hashPasswordAndAuthenticatePartner } from '../signIn/partner'
+import { authenticatePartnerByPlainPassword, findOrCreateLinkedUser, findOrCreatePartnerUser } from '../signIn/partner'
 import { signIn } from '../signIn/signIn'
 import { linkedPartnerOf, membershipDaysLeft } from '../world/partners'
 
@@ -16,7 +16,7 @@ export function partnerPlatformSignInRoutes(route: Routes) {
 
   /** Signs in with name and password. Unlike elsewhere, the app sends this password unhashed. */
   route.open.post('/qvplUser/authLogin', async (context): Promise<ExtendedReply<SignInReply>> => {
-    const account = await hashPasswordAndAuthenticatePartner('qv', context.fields.text('telephone').trim(), context.fields.text('password'), context)
+    const account = await authenticatePartnerByPlainPassword('qv', context.fields.text('telephone').trim(), context.fields.text('password'), context)
     return signIn(findOrCreateLinkedUser(account), context)
   })
 

@@ -5,8 +5,8 @@ import Big from 'big.js'
 import { formatChinaTime } from '@/common/time/china'
 import { POINTS_CATEGORIES } from '@/wire/bank'
 import { ensurePositiveAmount, formatAmount } from '../bank/amounts'
-import { chargePointsWithFee } from '../bank/points'
-import { claimRedPacketShare, createRedPacket, getVisibleRedPacket, redPacketStateFor, takenSharesOf, unsentRedPacketsOf } from '../bank/redPackets'
+import { verifyPasswordAndChargePoints } from '../bank/points'
+import { createRedPacket, getVisibleRedPacket, redPacketStateFor, reserveRedPacketShare, takenSharesOf, unsentRedPacketsOf } from '../bank/redPackets'
 import { avatarUrl } from '../files/urls'
 import { ensureCanMessageGroup, ensureGroupMember } from '../messaging/posting'
 import { Refusal } from '../refusal'
@@ -42,14 +42,14 @@ export function redPacketRoutes(route: Routes) {
       throw new Refusal(`红包个数不可超过${membersOf(groupId).length}个`)
     if (remark.length > MAX_REMARK_LENGTH)
       throw new Refusal(`留言不能超过${MAX_REMARK_LENGTH}个字`)
-    const charge = () => chargePointsWithFee(request, total, { kind: POINTS_CATEGORIES.sentPacket, title: '发红包' }).sum.replace('-', '')
+    const charge = () => verifyPasswordAndChargePoints(request, total, { kind: POINTS_CATEGORIES.sentPacket, title: '发红包' }).sum.replace('-', '')
     return createRedPacket({ uid: actor.id, groupId, kind: fields.number('type'), total, count, remark, charge })
   })
   route.get('/redPacket/unposted', ({ actor }): UnsentRedPacket[] => unsentRedPacketsOf(actor.id).map(({ id, groupId, remark }) => ({ id, businessId: groupId, remark })))
 
   route.get('/redPacket/getRedIsOver', ({ actor, fields }): Infer<typeof redPacketState> =>
     ({ userIsDraw: redPacketStateFor(actor.id, getVisibleRedPacket(actor.id, fields.number('redPacketId'))) }))
-  route.post('/redPacket/getRedPacket', ({ actor, fields }): void => claimRedPacketShare(actor.id, fields.number('redPacketId')))
+  route.post('/redPacket/getRedPacket', ({ actor, fields }): void => reserveRedPacketShare(actor.id, fields.number('redPacketId')))
 
   route.get('/redPacket/redPacketDetail', (request): RedPacketDetail => {
     const { actor, fields } = request

@@ -23,7 +23,7 @@ import { linkedPartnerOf } from '../world/partners'
 import { findPasswordVerifier, setPassword } from '../world/passwords'
 import { customerServiceUser, findBlock, findFriend, findFriendRequestSentBy, friendsOf, mutes, mutesOf, toUserRecordForViewer, users, usersByTelephone } from '../world/people'
 import { fansOf, findUserFollow, followingOf } from '../world/userFollows'
-import { enforceHourlyRecipientLimit } from '../writeLimits'
+import { enforcePacketSendingLimit } from '../writeLimits'
 
 const THEMES = ['classics', 'vip']
 
@@ -104,13 +104,13 @@ export function userRoutes(route: Routes) {
     const name = removeLoneSurrogates(fields.text('name').slice(0, MAX_NAME_LENGTH))
     if (!name.trim())
       throw new Refusal('输入您的昵称')
-    enforceHourlyRecipientLimit(actor.id, friendsOf(actor.id).length)
+    enforcePacketSendingLimit(actor.id, friendsOf(actor.id).length)
     users.change(actor.id, { name })
     notifyFriendsOfProfileChange(actor.id, ACTION.nameChanged, name)
   })
   route.patch('/user/motto', ({ actor, fields }) => {
     const motto = removeLoneSurrogates(fields.text('motto').slice(0, MAX_MOTTO_LENGTH))
-    enforceHourlyRecipientLimit(actor.id, friendsOf(actor.id).length)
+    enforcePacketSendingLimit(actor.id, friendsOf(actor.id).length)
     users.change(actor.id, { motto })
     notifyFriendsOfProfileChange(actor.id, ACTION.mottoChanged, motto)
   })

@@ -6,12 +6,12 @@ import { siteinfo } from '@/config/siteinfo'
 import { ACTION } from '@/wire/packets'
 import { channel } from '../channel'
 import { now } from '../clock'
-import { isInGroupCall } from '../messaging/connections'
+import { hasDeviceInGroupCall } from '../messaging/connections'
 import { nextId } from '../messaging/ids'
 import { removeUndeliveredMessageCopies } from '../messaging/mailboxes'
 import { ensureCanMessageUser } from '../messaging/posting'
 import { Refusal } from '../refusal'
-import { callMemberOf, calls, callsByTag, findPairCallFromTo, updateCallMember } from '../world/calls'
+import { calls, callsByTag, findCallMember, findPairCallFromTo, updateCallMember } from '../world/calls'
 import { findGroupMember, membershipsOf } from '../world/groups'
 import { findBlock, users } from '../world/people'
 
@@ -75,14 +75,14 @@ function ring(call: Readonly<Call>, from: number, uid: number, more: Partial<Pac
  * displays a missed call.
  */
 function removeInvitation(call: Readonly<Call>, uid: number): void {
-  const { invitation } = callMemberOf(call, uid) ?? {}
+  const { invitation } = findCallMember(call, uid) ?? {}
   if (invitation)
     removeUndeliveredMessageCopies(invitation)
 }
 
 /** Throws when the user has answered the call on another device: a late request from this one must not end the call. */
 function ensureNotAnsweredElsewhere(call: Readonly<Call>, { actor, session }: Request): void {
-  const { state, cid } = callMemberOf(call, actor.id)!
+  const { state, cid } = findCallMember(call, actor.id)!
   if (state === 'in' && cid !== session.cid)
     throw new Refusal('已经在其他设备接听')
 }
@@ -180,7 +180,7 @@ function groupCallRoutes(route: Routes): void {
    */
   const getGroupCall = ({ actor, fields }: Request, ...states: StoredCallMember['state'][]): Readonly<Call> => {
     const call = callsByTag(fields.text('tag')).at(0)
-    const member = call?.tag && callMemberOf(call, actor.id)
+    const member = call?.tag && findCallMember(call, actor.id)
     if (!member || (states.length && !states.includes(member.state)))
       throw new Refusal(CALL_OVER)
     return call!
@@ -206,7 +206,7 @@ function groupCallRoutes(route: Routes): void {
    * Whether the user is in the group call. The stored state isn't enough, because it's outdated after the app has
    * crashed: a device must be reporting the call, too.
    */
-  const isParticipating = (call: Readonly<Call>, uid: number) => callMemberOf(call, uid)?.state === 'in' && isInGroupCall(uid, call.tag)
+  const isParticipating = (call: Readonly<Call>, uid: number) => findCallMember(call, uid)?.state === 'in' && hasDeviceInGroupCall(uid, call.tag)
 
   /** Whether `actor` may invite the user `uid`: a friend, or a member of the same group, who hasn't blocked `actor`. */
   const mayInvite = (actor: number, uid: number) => {
@@ -305,7 +305,7 @@ function groupCallRoutes(route: Routes): void {
     const uid = request.fields.number('uid')
     if (isParticipating(call, uid))
       return
-    if (!callMemberOf(call, uid) || findBlock(uid, request.actor.id))
+    if (!findCallMember(call, uid) || findBlock(uid, request.actor.id))
       throw new Refusal('对方不在通话中')
     notifyMembers(call, request.actor.id, GROUP_CALL_ACTIONS.recall, { content: String(uid) })
     invite(call, request.actor.id, uid)
@@ -316,7 +316,7 @@ function groupCallRoutes(route: Routes): void {
       const { actor, fields } = request
       const call = getGroupCall(request, 'in')
       const uid = fields.number('uid')
-      if (callMemberOf(call, uid)?.state !== 'in')
+      if (findCallMember(call, uid)?.state !== 'in')
         throw new Refusal(CALL_OVER)
       const content = fields.text(signal === 'ice' ? 'content' : 'description')
       const flags = { tag: call.tag, audio: fields.number('audio', 1), video: fields.number('video', 0) }

@@ -7,7 +7,7 @@ import { startTestServer } from '../testing'
 import { linkedPartnerOf, membershipDaysLeft } from '../world/partners'
 import { users } from '../world/people'
 import { addMembershipDays } from './membership'
-import { handleOrderPaid } from './payments'
+import { acceptOrRefundPayment } from './payments'
 
 let server: TestServer
 beforeAll(async () => {
@@ -40,7 +40,7 @@ it('reveals the telephone numbers of a paid order only, and only those that the 
   const order = await me.post('/kvt/batchCreateOrder', { kvtOrderList: [3, friend.id, 5].map(uid => ({ uid, mealId })), payAmountTotal: payPrice * 3, paymentType: 'alipay' }) as any
   const numbers = async () => (await me.get(`/orderAmountLog/getOrderVipPhone?mvrxOrderNo=${order.mvrxOrderNo}`)).data.phoneList
   expect(await numbers()).toEqual([])
-  handleOrderPaid(new URLSearchParams(order.data.data).get('order')!)
+  acceptOrRefundPayment(new URLSearchParams(order.data.data).get('order')!)
   expect(await numbers()).toEqual(['13800000003', '13800000004'])
 })
 
@@ -53,6 +53,6 @@ it('gives the full time to pay when a membership is ordered again', async () => 
   advanceClock(PAYMENT_DEADLINE_MS - 1000)
   const latest = await order()
   advanceClock(PAYMENT_DEADLINE_MS - 1000)
-  handleOrderPaid(new URLSearchParams(latest).get('order')!)
+  acceptOrRefundPayment(new URLSearchParams(latest).get('order')!)
   expect(users.get(user.id)!.isVip).toBe(true)
 })

@@ -3,7 +3,7 @@ import type { BankCard } from '@/wire/bank'
 import { afterAll, beforeAll, expect, it } from 'vitest'
 import { PAYMENT_REFUNDED, PAYMENT_SUCCEEDED } from '@/wire/bank'
 import { startTestServer } from '../testing'
-import { handleOrderPaid, moneyLogOf } from './payments'
+import { acceptOrRefundPayment, moneyLogOf } from './payments'
 
 let server: TestServer
 beforeAll(async () => void (server = await startTestServer()))
@@ -17,8 +17,8 @@ it('takes money for an order only once, even if its price changed between two at
     const { data } = await phone.post('/qnlt/hotel/createAliPayOrder', { orderNo: 'H1', payAmount, paymentType: 'alipay' })
     return new URLSearchParams(data).get('order')!
   }
-  handleOrderPaid(late)
-  handleOrderPaid(early)
+  acceptOrRefundPayment(late)
+  acceptOrRefundPayment(early)
   expect(moneyLogOf(user.id).map(({ type, sum }) => [type, sum])).toEqual([[PAYMENT_SUCCEEDED, '368.00'], [PAYMENT_SUCCEEDED, '300.00'], [PAYMENT_REFUNDED, '300.00']])
   const stranger = server.phone((await server.phone().post('/dev/signIn', { userId: 1 })).data.token)
   expect((await stranger.get(`/aliPay/orderState?mvrxOrderNo=${moneyLogOf(user.id)[0].number}`)).message).toBe('订单不存在')

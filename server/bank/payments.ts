@@ -162,11 +162,11 @@ const findOpenPayment = (area: string, { uid, about }: PaymentRequest<unknown>) 
   paymentsOfUser(uid).find(one => isOpen(one) && one.area === area && isEqual(one.about, about))?.number
 
 /**
- * Registers an area that takes payments: `const tickets = registerPaymentArea('trainTickets', { paid(order) { … } })`
+ * Registers an area that takes payments: `const tickets = registerPaymentHandlers('trainTickets', { paid(order) { … } })`
  * at the top level of its module, because payments from before a restart need the handlers, too. An endpoint then
  * returns `toOpenedPaymentReply(tickets.open({ … }))`.
  */
-export function registerPaymentArea<About>(area: string, handlers: PaymentHandlers<About>) {
+export function registerPaymentHandlers<About>(area: string, handlers: PaymentHandlers<About>) {
   if (paymentHandlers.has(area))
     throw new Error(`two areas take payments as ${area}`)
   paymentHandlers.set(area, handlers)
@@ -253,7 +253,7 @@ export interface NotifyOptions { isQuiet?: boolean }
  * Handles money that has arrived for an attempt to pay. Delivers the order once; refunds money that comes twice, late,
  * in the wrong amount, or for something that can't be delivered.
  */
-export function handleOrderPaid(secret: string, { isQuiet = false }: NotifyOptions = {}): void {
+export function acceptOrRefundPayment(secret: string, { isQuiet = false }: NotifyOptions = {}): void {
   const charge = findChargeBySecret(secret)
   if (!charge || charge.state === 'done')
     return

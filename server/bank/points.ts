@@ -64,7 +64,7 @@ export function calculatePriceWithFee(price: Amount): PointsWithFee {
  * Charges a price plus the fee to the user's points. Throws when the payment password in the request is wrong, or when
  * the amount that the user has agreed to (the field `agreedField`) is no longer right.
  */
-export function chargePointsWithFee({ actor, fields }: Pick<SignedInRequest, 'actor' | 'fields'>, price: Amount, change: PointsChange, agreedField = 'gfPricePay'): Readonly<PointsLogRecord> {
+export function verifyPasswordAndChargePoints({ actor, fields }: Pick<SignedInRequest, 'actor' | 'fields'>, price: Amount, change: PointsChange, agreedField = 'gfPricePay'): Readonly<PointsLogRecord> {
   const { gfPriceEnd } = calculatePriceWithFee(price)
   ensureCorrectPayPassword(actor.id, fields.text('payPassword', ''))
   if (!isPriceUnchanged(gfPriceEnd, fields.text(agreedField, '')))

@@ -1,6 +1,6 @@
 import type { Stored } from '../world/collection'
 import Big from 'big.js'
-import { parseWithSchema } from '@/common/schema'
+import { tryParseWithSchema } from '@/common/schema'
 import { DAY_MS } from '@/common/time/time'
 import { POINTS_CATEGORIES } from '@/wire/bank'
 import { FORMAT } from '@/wire/formats'
@@ -138,7 +138,7 @@ function notifyShareTaken({ id, uid, groupId, shares }: Readonly<RedPacket>, get
  * Takes the next share of a red packet for a user, who gets the points a day later. Does nothing if the user has a
  * share already; throws when none is left.
  */
-export function claimRedPacketShare(uid: number, id: number): void {
+export function reserveRedPacketShare(uid: number, id: number): void {
   const packet = getVisibleRedPacket(uid, id)
   const state = redPacketStateFor(uid, packet)
   if (state === RED_PACKET_STATE.taken)
@@ -161,7 +161,7 @@ export const unsentRedPacketsOf = (uid: number): Readonly<RedPacket>[] => redPac
  * author has created the red packet for this group and not sent it yet.
  */
 export function rebuildRedPacketContent(content: string, author: number, groupId: number): string {
-  const parsedContent = parseWithSchema(redPacketContent, content)
+  const parsedContent = tryParseWithSchema(redPacketContent, content)
   const packet = parsedContent && redPackets.get(parsedContent.id)
   if (!packet || packet.uid !== author || packet.groupId !== groupId || packet.posted || packet.closed)
     throw new Refusal('无法发送该红包')
@@ -176,4 +176,4 @@ export function rebuildRedPacketContent(content: string, author: number, groupId
 }
 
 /** Marks the red packet in a message as sent; from now on it can be opened. */
-export const markRedPacketSent = (content: string): void => void redPackets.change(parseWithSchema(redPacketContent, content)!.id, { posted: true })
+export const markRedPacketSent = (content: string): void => void redPackets.change(tryParseWithSchema(redPacketContent, content)!.id, { posted: true })

@@ -2,7 +2,7 @@ import type { LiveRoomState, Participant } from './roomState'
 import type { LiveGroupMessage } from '@/wire/roomEngine'
 import { getLiveGradeBadgeIndex } from '@/common/account/grades'
 import { tryParseJson } from '@/common/json'
-import { parseWithSchema } from '@/common/schema'
+import { tryParseWithSchema } from '@/common/schema'
 import { SCREEN_DIRECTION } from '@/wire/live'
 import { BANNED_FROM_CHAT, CHAT_BAN_S, DANMAKU_INTERVAL_MS, liveGroupMessage, MAX_DANMAKU_LENGTH, MAX_ROOM_MESSAGE_LENGTH, ROOM_MESSAGE_TYPE } from '@/wire/roomEngine'
 import { now } from '../clock'
@@ -98,7 +98,7 @@ function applyMessage(room: LiveRoomState, person: Participant, message: LiveGro
  * in the room. Name, grade and role of its author come from the server, so that they can't be forged.
  */
 export function handleRoomMessage(room: LiveRoomState, person: Participant, text: string): { number: number, text: string } {
-  const message = parseWithSchema(liveGroupMessage, tryParseJson(text))
+  const message = tryParseWithSchema(liveGroupMessage, tryParseJson(text))
   if (!message || Number(message.roomId) !== room.anchor || !message.content.trim())
     throw new Refusal('无法发送该消息')
   const { uid } = person

@@ -1,6 +1,6 @@
 import type { Point } from './grid'
 import land from 'world-atlas/land-50m.json' with { type: 'json' }
-import { positionToMapPoint } from './grid'
+import { positionToMapPixel } from './grid'
 
 export type Rectangle = readonly [left: number, top: number, right: number, bottom: number]
 
@@ -22,7 +22,7 @@ function decodeCoastlines(): Coastline[] {
     return steps.map(([right, up]): Point => {
       east += right
       north += up
-      return positionToMapPoint({ longitude: east * scale[0] + translate[0], latitude: Math.max(-85, north * scale[1] + translate[1]) })
+      return positionToMapPixel({ longitude: east * scale[0] + translate[0], latitude: Math.max(-85, north * scale[1] + translate[1]) })
     })
   })
   return land.objects.land.geometries.flatMap(({ arcs }) => arcs.flat()).map((ring) => {

@@ -2,7 +2,7 @@ import type { Rectangle } from './coastline'
 import type { Point, Position, StreetKind } from './grid'
 import { CITIES } from './cities'
 import { calculateRingArea, landOutlinesWithin } from './coastline'
-import { BLOCK_ZOOM, isParkBlock, mapPointToStreetGrid, metresBetween, positionToMapPoint, seededRandomNumber, STREET_SPACING, streetGridToMapPoint, streetName, TILE_PX } from './grid'
+import { BLOCK_ZOOM, isParkBlock, mapPixelToStreetGrid, metresBetween, positionToMapPixel, seededRandomNumber, STREET_SPACING, streetGridToMapPixel, streetName, TILE_PX } from './grid'
 import { placesOfBlock } from './places'
 
 const COLOURS = {
@@ -50,7 +50,7 @@ class MapDrawing {
   constructor(private readonly frame: Rectangle, private readonly zoom: number) {
     this.pxPerPoint = 2 ** (zoom - BLOCK_ZOOM)
     const [left, top, right, bottom] = frame
-    const corners = [[left, top], [right, top], [left, bottom], [right, bottom]].map(([x, y]) => mapPointToStreetGrid([x, y]))
+    const corners = [[left, top], [right, top], [left, bottom], [right, bottom]].map(([x, y]) => mapPixelToStreetGrid([x, y]))
     const [columns, rows] = [corners.map(([column]) => column), corners.map(([, row]) => row)]
     // The streets are bent, so between the corners of the drawing more columns and rows can be visible than at the
     // corners.
@@ -63,7 +63,7 @@ class MapDrawing {
   }
 
   private at(column: number, row: number): Point {
-    return this.px(streetGridToMapPoint(column, row))
+    return this.px(streetGridToMapPixel(column, row))
   }
 
   private path(points: readonly Point[]): string {
@@ -207,7 +207,7 @@ class MapDrawing {
   private cityConnections(): void {
     const links = CITIES.flatMap((city) => {
       const others = CITIES.filter(other => other !== city).sort((one, other) => metresBetween(one, city) - metresBetween(other, city))
-      return others.slice(0, 3).map(other => this.path([city, other].map(end => this.px(positionToMapPoint(end)))))
+      return others.slice(0, 3).map(other => this.path([city, other].map(end => this.px(positionToMapPixel(end)))))
     })
     this.stroke(COLOURS.motorway, 1.2, links)
   }
@@ -217,7 +217,7 @@ class MapDrawing {
       return
     const shown = CITY_COUNTS[CITY_ZOOMS.filter(from => this.zoom >= from).length]
     for (const city of CITIES.slice(0, shown)) {
-      const [x, y] = this.px(positionToMapPoint(city))
+      const [x, y] = this.px(positionToMapPixel(city))
       if (this.zoom < 9)
         this.parts.push(`<circle cx="${x.toFixed(1)}" cy="${y.toFixed(1)}" r="2.6" fill="#fff" stroke="${COLOURS.text}" stroke-width="1.4"/>`)
       this.write(city.name.replace('市', ''), [x, this.zoom < 9 ? y - 8 : y], this.zoom < 9 ? 12 : 15, COLOURS.cityText, ' font-weight="600"')
@@ -244,7 +244,7 @@ class MapDrawing {
     const every = this.zoom === 15 ? 2 : 1
     for (const [column, row] of this.blocks(every, MAX_LABEL_PX / 2)) {
       for (const place of placesOfBlock(column, row).slice(0, this.zoom > 17 ? undefined : 1)) {
-        const [x, y] = this.px(positionToMapPoint(place))
+        const [x, y] = this.px(positionToMapPixel(place))
         this.parts.push(`<circle cx="${x.toFixed(1)}" cy="${y.toFixed(1)}" r="4" fill="${place.colour}" stroke="#fff"/>`)
         this.write(place.name.replace(/[(（].*/, ''), [x, y + 14], 11, COLOURS.text)
       }
@@ -274,7 +274,7 @@ export function drawSvgTile(zoom: number, column: number, row: number): string {
 
 /** Draws the surroundings of a position as SVG, in a size of `width` × `height` px multiplied by `scale`. */
 export function drawSvgMapAround(position: Position, zoom: number, width: number, height: number, scale: number): string {
-  const [x, y] = positionToMapPoint(position)
+  const [x, y] = positionToMapPixel(position)
   const [east, south] = [width, height].map(size => size / 2 * 2 ** (BLOCK_ZOOM - zoom))
   return new MapDrawing([x - east, y - south, x + east, y + south], zoom).draw(width, height, scale)
 }

@@ -16,12 +16,12 @@ export const BLOCK_ZOOM = 17
 const BLOCK_PX = TILE_PX
 const MAP_SIDE_PX = TILE_PX * 2 ** BLOCK_ZOOM
 
-export function positionToMapPoint({ latitude, longitude }: Position): Point {
+export function positionToMapPixel({ latitude, longitude }: Position): Point {
   const sine = Math.sin(latitude * Math.PI / 180)
   return [(longitude + 180) / 360 * MAP_SIDE_PX, (0.5 - Math.log((1 + sine) / (1 - sine)) / 4 / Math.PI) * MAP_SIDE_PX]
 }
 
-export function mapPointToPosition([x, y]: Point): Position {
+export function mapPixelToPosition([x, y]: Point): Position {
   const latitude = Math.atan(Math.sinh(Math.PI * (1 - 2 * y / MAP_SIDE_PX))) * 180 / Math.PI
   return { latitude, longitude: x / MAP_SIDE_PX * 360 - 180 }
 }
@@ -54,14 +54,14 @@ const bend = (x: number, y: number): Point => [
 ]
 
 /** Returns the point at a column and row of the street grid. At whole numbers, streets cross. */
-export function streetGridToMapPoint(column: number, row: number): Point {
+export function streetGridToMapPixel(column: number, row: number): Point {
   const [x, y] = [column * BLOCK_PX, row * BLOCK_PX]
   const [east, south] = bend(x, y)
   return [x + east, y + south]
 }
 
 /** Returns the column and row of the street grid at a point, with fractions. */
-export function mapPointToStreetGrid([x, y]: Point): Point {
+export function mapPixelToStreetGrid([x, y]: Point): Point {
   let [column, row] = [x, y]
   for (let iteration = 0; iteration < 12; iteration++) {
     const [east, south] = bend(column, row)

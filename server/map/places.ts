@@ -1,5 +1,5 @@
 import type { Position } from './grid'
-import { isParkBlock, mapPointToPosition, mapPointToStreetGrid, metresBetween, pickSeeded, positionToMapPoint, seededRandomNumber, STREET_SPACING, streetGridToMapPoint, streetName } from './grid'
+import { isParkBlock, mapPixelToPosition, mapPixelToStreetGrid, metresBetween, pickSeeded, positionToMapPixel, seededRandomNumber, STREET_SPACING, streetGridToMapPixel, streetName } from './grid'
 
 export interface MapPlace extends Position {
   name: string
@@ -61,7 +61,7 @@ function createPlace(column: number, row: number, spot: number): MapPlace {
   const street = streetName(row, 'row')
   const [ending, colour] = pickSeeded(KINDS, column, row, spot, 11)
   return {
-    ...mapPointToPosition(streetGridToMapPoint(column + east, row + south)),
+    ...mapPixelToPosition(streetGridToMapPixel(column + east, row + south)),
     name: ending.startsWith('?') ? street + ending.slice(1) : pickSeeded(SHOP_NAMES, column, row, spot, 12) + ending,
     address: ending.includes('公交站') ? '' : `${street}${Math.abs(column) % 500 * 2 + spot + 1}号`,
     colour,
@@ -72,10 +72,10 @@ function createPlace(column: number, row: number, spot: number): MapPlace {
 function placesOfPark(column: number, row: number): MapPlace[] {
   const isMiddle = [column, row].every(line => line % STREET_SPACING.road === STREET_SPACING.road / 2)
   const name = `${pickSeeded(SHOP_NAMES, column, row, 13)}公园`
-  return isMiddle ? [{ ...mapPointToPosition(streetGridToMapPoint(column, row)), name, address: '', colour: PARK_COLOUR }] : []
+  return isMiddle ? [{ ...mapPixelToPosition(streetGridToMapPixel(column, row)), name, address: '', colour: PARK_COLOUR }] : []
 }
 
-const blockOf = (position: Position) => mapPointToStreetGrid(positionToMapPoint(position)).map(Math.floor)
+const blockOf = (position: Position) => mapPixelToStreetGrid(positionToMapPixel(position)).map(Math.floor)
 const landmarksByBlock = new Map(LANDMARKS.map(place => [blockOf(place).join(), place]))
 
 export function placesOfBlock(column: number, row: number): MapPlace[] {

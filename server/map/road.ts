@@ -10,7 +10,7 @@ const POINTS_PER_SECTION = 14
 const interpolate = (one: number, other: number, share: number) => one + (other - one) * share
 
 /** Returns the points of a truck's route between two positions, through cities on the way. */
-export function createTruckRoute(from: Position, to: Position): Position[] {
+export function createTruckRoutePoints(from: Position, to: Position): Position[] {
   const direct = metresBetween(from, to)
   const stops: Position[] = [from]
   const citiesOnWay = CITIES

@@ -6,7 +6,7 @@ import { now } from '../clock'
 import { Refusal } from '../refusal'
 import { linkedPartnerOf } from '../world/partners'
 import { STORE_TYPES, stores, storesOf } from '../world/stores'
-import { createOwnPictureResolver, publishMerchantPicture } from './pictures'
+import { createOwnPictureResolver, movePictureToPublicFolder } from './pictures'
 
 const TIME_OF_DAY = /^(?:[01]\d|2[0-3]):[0-5]\d$/
 
@@ -65,8 +65,8 @@ function readForm({ actor, fields }: SignedInRequest, existingStore?: Readonly<S
     cardImgFront,
     cardImgReverse,
     businessLicense: storeNature === STORE_NATURE.enterprise ? resolvePicture(fields.text('businessLicense')) : '',
-    avatarImg: publishMerchantPicture(avatarImg),
-    photoAlbumList: photoAlbumList.map(publishMerchantPicture),
+    avatarImg: movePictureToPublicFolder(avatarImg),
+    photoAlbumList: photoAlbumList.map(movePictureToPublicFolder),
   }
 }
 

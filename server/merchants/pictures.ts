@@ -23,7 +23,7 @@ function getOwnPicture(uid: number, existingPictures: readonly string[], url: un
 export const createOwnPictureResolver = (uid: number, existingPictures: readonly string[]) => (url: unknown) => getOwnPicture(uid, existingPictures, url)
 
 /** Moves an uploaded picture to the public folder, if it isn't there yet; returns its new "folder/name". */
-export function publishMerchantPicture(picture: string): string {
+export function movePictureToPublicFolder(picture: string): string {
   const [bucket, name] = parsePictureUrl(picture)
   if (bucket === UPLOAD_FOLDER)
     moveFileBetweenBuckets(UPLOAD_FOLDER, name, PUBLIC_FOLDER)

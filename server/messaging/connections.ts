@@ -52,7 +52,7 @@ export function sendToSession({ id }: Readonly<Session>, packet: Partial<Packet>
  * Whether a connected device of the user reports being in this group call. An app that has crashed and restarted
  * doesn't.
  */
-export const isInGroupCall = (userId: number, tag: string): boolean => [...connections.values()].some(connection => connection.session.userId === userId && connection.tag === tag)
+export const hasDeviceInGroupCall = (userId: number, tag: string): boolean => [...connections.values()].some(connection => connection.session.userId === userId && connection.tag === tag)
 
 export function closeChannelSocket({ id }: Readonly<Session>): void {
   connections.get(id)?.socket.close()

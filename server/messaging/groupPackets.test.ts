@@ -5,7 +5,7 @@ import { afterAll, beforeEach, expect, it, vi } from 'vitest'
 import { ACTION } from '@/wire/packets'
 import { clearWorld, closeJournal, loadWorldIfSaved, persistWorldAndChanges } from '../world/collection'
 import { groupPackets, groupPositions, unconfirmedPackets } from '../world/mailboxes'
-import { confirmBacklogUntil, confirmPacket, createOrRenewMailbox, handOutBacklog, removeUndeliveredMessageCopies, storePacketForGroup, storePacketForUser, subscribeUserToGroup, unsubscribeUserFromGroup } from './mailboxes'
+import { confirmBacklogUntil, confirmPacket, createOrRenewMailbox, readBacklogAndRememberEnd, removeUndeliveredMessageCopies, storePacketForGroup, storePacketForUser, subscribeUserToGroup, unsubscribeUserFromGroup } from './mailboxes'
 
 const PEOPLE = [1, 2, 3, 4]
 const GROUPS = [1, 2]
@@ -31,9 +31,9 @@ afterAll(closeJournal)
 
 /** Reads the whole backlog in batches. */
 function readAll(device: Device, most: number) {
-  const all: ReturnType<typeof handOutBacklog>['backlog'] = []
+  const all: ReturnType<typeof readBacklogAndRememberEnd>['backlog'] = []
   for (let more = true; more;) {
-    const piece = handOutBacklog(device, { after: all.at(-1)?.id ?? 0, most })
+    const piece = readBacklogAndRememberEnd(device, { after: all.at(-1)?.id ?? 0, most })
     all.push(...piece.backlog)
     more = piece.more
   }

@@ -107,7 +107,7 @@ export function findUnconfirmedGroupPackets({ id, uid }: Readonly<Mailbox>, afte
 }
 
 /** Returns the packets that a mailbox hasn't confirmed among the latest `countPerGroup` of each group. */
-export function findLatestUnconfirmedGroupPackets({ id, uid }: Readonly<Mailbox>, countPerGroup: number): Readonly<UnconfirmedPacket>[] {
+export function findRecentUnconfirmedGroupPackets({ id, uid }: Readonly<Mailbox>, countPerGroup: number): Readonly<UnconfirmedPacket>[] {
   return positionsOfMailbox(id).flatMap((position) => {
     const before = groupPackets(position.groupId).at(-countPerGroup - 1)?.id ?? 0
     return [...unconfirmedAfter(position, before)].map(one => ({ id: one.id, packet: addressedTo(uid, one.packet) }))

@@ -7,7 +7,7 @@ import { isInvitationRinging } from '../world/calls'
 import { members, membershipsOf } from '../world/groups'
 import { copiesOfPacket, findMailbox, findPacketCopiesInMailbox, mailboxes, mailboxesOf, packetsInMailbox, positionsOfMailbox, unconfirmedPackets } from '../world/mailboxes'
 import { sessionsOf } from '../world/sessions'
-import { appendToGroupBacklog, confirmAllGroupsUntil, confirmGroupPacketById, copyMailboxSubscriptions, deleteSubscriptionsOfMailbox, findLatestUnconfirmedGroupPackets, findUnconfirmedGroupPackets, markGroupPacketConfirmed, subscribeMailboxToGroup, unsubscribeMailboxFromGroup } from './groupPackets'
+import { appendToGroupBacklog, confirmAllGroupsUntil, confirmGroupPacketById, copyMailboxSubscriptions, deleteSubscriptionsOfMailbox, findRecentUnconfirmedGroupPackets, findUnconfirmedGroupPackets, markGroupPacketConfirmed, subscribeMailboxToGroup, unsubscribeMailboxFromGroup } from './groupPackets'
 
 /**
  * A mailbox is deleted after 30 days without use, or when five others of the user have been used since. The latest one
@@ -149,7 +149,7 @@ const LATEST_COUNT = 20
 export function collectUrgentPackets(installation: Installation): Packet[] {
   const mailbox = mailboxOf(installation)
   const mailboxPackets = packetsInMailbox(mailbox.id)
-  const queue = [...mailboxPackets, ...findLatestUnconfirmedGroupPackets(mailbox, LONG_BACKLOG)].sort(byId)
+  const queue = [...mailboxPackets, ...findRecentUnconfirmedGroupPackets(mailbox, LONG_BACKLOG)].sort(byId)
   const newestFirst = queue.length > LONG_BACKLOG ? queue.filter(({ packet }) => packetDefinitionOf(packet)?.to === 'chats').slice(-LATEST_COUNT).reverse() : []
   const latest = newestFirst.slice(0, countFittingPackets(newestFirst, MAX_URGENT_LENGTH)).reverse()
   return [...mailboxPackets.filter(isRinging), ...latest].map(({ packet }) => packet)
@@ -165,7 +165,7 @@ export interface BacklogBatch {
  * Returns the packets that an installation hasn't confirmed, oldest first: a batch, or as many as fit into a response.
  * Remembers the last one, up to which `confirmBacklogUntil` then confirms.
  */
-export function handOutBacklog(installation: Installation, batch?: BacklogBatch): { backlog: Readonly<UnconfirmedPacket>[], more: boolean } {
+export function readBacklogAndRememberEnd(installation: Installation, batch?: BacklogBatch): { backlog: Readonly<UnconfirmedPacket>[], more: boolean } {
   const mailbox = mailboxOf(installation)
   const { id, handedOut } = mailbox
   const { after, most } = batch ?? { after: 0, most: Infinity }

@@ -16,7 +16,7 @@ import { areColleagues, blocksOf, findFriend, users } from '../world/people'
 import { nextId, nextUniqueTime } from './ids'
 import { removeUndeliveredMessageCopies } from './mailboxes'
 import { rebuildPostCard } from './postCards'
-import { correctUserInMessageTitle } from './titles'
+import { replaceForgedNameInTitle } from './titles'
 
 export interface MessageSender {
   actor: Readonly<User>
@@ -84,14 +84,14 @@ export function sendMessageToUser({ actor, session }: MessageSender, peer: numbe
   const [ownId, peerId] = [String(actor.id), String(peer)]
   return sendOnce(ACTION.message, actor.id, peer, checkedDraft, (sent) => {
     // Only the author's own devices get the `uuid`, by which they recognise the message.
-    channel.deliver(peer, { action: ACTION.message, sender: ownId, receiver: peerId, ...sent, uuid: undefined, title: correctUserInMessageTitle(checkedDraft.title, actor) })
-    channel.deliver(actor.id, { action: ACTION.ownMessage, sender: ownId, receiver: ownId, extra: peerId, ...sent, title: correctUserInMessageTitle(checkedDraft.title, users.get(peer)!) }, session)
+    channel.deliver(peer, { action: ACTION.message, sender: ownId, receiver: peerId, ...sent, uuid: undefined, title: replaceForgedNameInTitle(checkedDraft.title, actor) })
+    channel.deliver(actor.id, { action: ACTION.ownMessage, sender: ownId, receiver: ownId, extra: peerId, ...sent, title: replaceForgedNameInTitle(checkedDraft.title, users.get(peer)!) }, session)
   })
 }
 
 export function sendMessageToGroup({ actor, session }: MessageSender, groupId: number, draft: MessageDraft): Readonly<Message> {
   ensureCanMessageGroup(actor.id, groupId)
-  const checkedDraft = { ...checkContent(draft, actor.id, () => membersOf(groupId).map(({ uid }) => uid), groupId), title: correctUserInMessageTitle(draft.title, actor, true) }
+  const checkedDraft = { ...checkContent(draft, actor.id, () => membersOf(groupId).map(({ uid }) => uid), groupId), title: replaceForgedNameInTitle(draft.title, actor, true) }
   return sendOnce(ACTION.groupMessage, actor.id, groupId, checkedDraft, (sent) => {
     if (checkedDraft.format === FORMAT.redPacket)
       markRedPacketSent(checkedDraft.content)

@@ -74,7 +74,7 @@ export const resetRepeatedUpdateThrottle = (): void => deliveries.clear()
  * Throttles packets of which only the latest matters, so that nobody can flood a user: three are delivered at once,
  * then one every ten seconds, and always the last one.
  */
-export function throttleRepeatedUpdates(deliver: (userId: number, packet: Packet) => void): (userId: number, packet: Packet) => void {
+export function createRepeatedUpdateThrottle(deliver: (userId: number, packet: Packet) => void): (userId: number, packet: Packet) => void {
   const deliverLater = defineDelayedJob('newestTold', (id: number) => {
     const heldPacket = heldPackets.get(id)!
     heldPackets.remove(id)

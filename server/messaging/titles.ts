@@ -9,7 +9,7 @@ const MAX_LENGTH = 20_000
  * Replaces the name and the customer-service mark in a message title, which its author could have forged, with the real
  * ones of the given user.
  */
-export function correctUserInMessageTitle(title: string, { name, isCustomer }: Readonly<User>, isGroup = false): string {
+export function replaceForgedNameInTitle(title: string, { name, isCustomer }: Readonly<User>, isGroup = false): string {
   const given = title.length < MAX_LENGTH ? tryParseJson<{ name?: unknown, userType?: unknown }>(title) : undefined
   const { name: claimedName, userType, ...rest } = given && isWithinMaxDepth(given) ? given : {}
   const isNamed = isGroup || isCustomer || claimedName !== undefined

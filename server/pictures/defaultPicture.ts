@@ -10,7 +10,7 @@ import { socialAccounts } from '../world/socialAccounts'
 import { drawQrCode } from './codes'
 import { drawEmoticon, EMOTICON_CHARACTERS } from './emoticons'
 import { drawGoodsPicture } from './goods/goods'
-import { drawDefaultLogo } from './logos'
+import { drawAccountOrRobotLogo } from './logos'
 import { drawMerchantPicture } from './merchants'
 import { drawDefaultAvatar, drawGroupAvatar, drawPortrait } from './portraits'
 import { renderCachedPng } from './raster'
@@ -36,12 +36,12 @@ const drawingsById: Record<string, (id: number, clientIp: string) => string | un
   'group-icon': async (id, clientIp) => drawGroupAvatar(await Promise.all(membersInGroupPicture(id).map(({ uid }) => toGroupTile(uid, clientIp)))),
   'micro-server-icon': (id) => {
     const official = officials.get(id)
-    return official && drawDefaultLogo(official.sign ?? 'talk', id)
+    return official && drawAccountOrRobotLogo(official.sign ?? 'talk', id)
   },
-  'robot-logo': id => drawDefaultLogo(robots.get(id)?.sign ?? 'robot', id),
+  'robot-logo': id => drawAccountOrRobotLogo(robots.get(id)?.sign ?? 'robot', id),
   'follow-us-icon': (id) => {
     const place = socialAccounts.get(id)
-    return place && drawDefaultLogo(place.sign, id)
+    return place && drawAccountOrRobotLogo(place.sign, id)
   },
   'follow-us-code': (id) => {
     const place = socialAccounts.get(id)
@@ -74,7 +74,7 @@ const drawingsByName: Record<string, [draw: (name: string) => string | undefined
  * Returns a drawn picture for a file that nobody has uploaded, or undefined if there is none. `clientIp`: clients take
  * turns, so that one with many requests doesn't delay the others.
  */
-export async function drawMissingPicture(bucket: string, name: string, clientIp: string): Promise<Picture | undefined> {
+export async function drawPictureForFileName(bucket: string, name: string, clientIp: string): Promise<Picture | undefined> {
   const [draw, width] = (Object.hasOwn(drawingsByName, bucket) && drawingsByName[bucket]) || []
   const namedDrawing = draw?.(name)
   if (namedDrawing)

@@ -12,7 +12,7 @@ const SIGNS = {
 export type SignName = keyof typeof SIGNS
 
 /** Draws the default logo of an official account, a robot or an account that the "follow us" page lists. */
-export function drawDefaultLogo(sign: SignName, seed: number): string {
+export function drawAccountOrRobotLogo(sign: SignName, seed: number): string {
   const [light, dark] = BACKGROUNDS[Math.abs(Math.trunc(seed)) % BACKGROUNDS.length]
   return `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 100 100"><linearGradient id="ground" x1="0" y1="0" x2="1" y2="1"><stop stop-color="${light}"/><stop offset="1" stop-color="${dark}"/></linearGradient><rect width="100" height="100" fill="url(#ground)"/><g color="${dark}">${SIGNS[sign]}</g></svg>`
 }

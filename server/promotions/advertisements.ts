@@ -47,7 +47,7 @@ export function startAdViewing(actor: Readonly<User>, reward: AdReward): string 
 }
 
 /** Rewards a user for an advertisement. Throws if it wasn't watched to the end or was rewarded already. */
-export function rewardFinishedAd(actor: Readonly<User>, ticket: string): void {
+export function redeemAdTicket(actor: Readonly<User>, ticket: string): void {
   const viewing = viewingsByTicket(ticket).find(({ uid }) => uid === actor.id)
   if (!viewing)
     throw new Refusal('奖励已失效')

@@ -40,7 +40,7 @@ export function getVariantOnSale(goodsId: number, skuId: number): Pick<Purchase,
 export const getRequestedVariant = (fields: Fields, goodsId = fields.number('productId')) => getVariantOnSale(goodsId, fields.number('skuId', 0))
 
 /** Returns the price of the goods in money and in points, and separately the shipping cost. */
-export const calculatePurchaseTotals = (purchases: readonly Purchase[]) => ({
+export const sumCashPointsAndShipping = (purchases: readonly Purchase[]) => ({
   totalAmount: addAmounts(purchases.map(({ sku, quantity }) => multiplyAmount(sku.price, quantity))),
   scorePrice: addAmounts(purchases.map(({ sku, quantity }) => multiplyAmount(sku.scorePrice, quantity))),
   shippingFee: addAmounts(purchases.map(({ item }) => item.freight)),
@@ -50,7 +50,7 @@ export const calculatePurchaseTotals = (purchases: readonly Purchase[]) => ({
  * Throws when a price in the request isn't the current one, because the user saw another price. A price that the
  * request lacks is checked at payment.
  */
-export function ensurePriceSeen(fields: Fields, price: ReturnType<typeof calculatePurchaseTotals>): void {
+export function ensurePriceSeen(fields: Fields, price: ReturnType<typeof sumCashPointsAndShipping>): void {
   const changed = (Object.keys(price) as (keyof typeof price)[]).some(name => fields.has(name) && !isSameAmount(fields.number(name), price[name]))
   if (changed)
     throw createPriceChangedRefusal()

@@ -4,8 +4,8 @@ import { addAmounts, isGreaterAmount, isZeroAmount } from '@/common/amounts'
 import { MONEY_CATEGORIES, PAYMENT_DEADLINE_MS, POINTS_CATEGORIES } from '@/wire/bank'
 import { GOODS_ORDER } from '@/wire/shop'
 import { registerPaymentOpener } from '../bank/orderTypes'
-import { refundPayment, registerPaymentArea, toOpenedPaymentReply } from '../bank/payments'
-import { chargePointsWithFee } from '../bank/points'
+import { refundPayment, registerPaymentHandlers, toOpenedPaymentReply } from '../bank/payments'
+import { verifyPasswordAndChargePoints } from '../bank/points'
 import { Refusal } from '../refusal'
 import { orders } from '../world/shop/orders'
 import { cashPriceOfOrder, isPayable, pointsPriceOfOrder, recordPaymentAndUpdateStatus } from './orders'
@@ -29,12 +29,12 @@ const needsPoints = (order: Readonly<ShopOrderRecord>) => order.pointsTaken === 
  * Charges what the orders cost in points, plus the fee for paying with points; what they cost in money is paid
  * separately. Each order records how much was paid for it, so that nothing is charged twice and refunds are complete.
  */
-export function payPointsForOrders(request: SignedInRequest): void {
+export function chargePointsPartOfOrders(request: SignedInRequest): void {
   const ordersToPay = getPayableOrders(request).filter(needsPoints)
   if (!ordersToPay.length)
     return
   const price = addAmounts(ordersToPay.map(pointsPriceOfOrder))
-  const { sum } = chargePointsWithFee(request, price, { kind: POINTS_CATEGORIES.mall, title: paymentTitleOf(ordersToPay), order: ordersToPay[0].sn })
+  const { sum } = verifyPasswordAndChargePoints(request, price, { kind: POINTS_CATEGORIES.mall, title: paymentTitleOf(ordersToPay), order: ordersToPay[0].sn })
   let fee = addAmounts([sum.replace('-', ''), `-${price}`])
   for (const order of ordersToPay) {
     recordPaymentAndUpdateStatus(order.id, { pointsTaken: addAmounts([pointsPriceOfOrder(order), fee]) })
@@ -42,7 +42,7 @@ export function payPointsForOrders(request: SignedInRequest): void {
   }
 }
 
-const goodsPayments = registerPaymentArea<number[]>('goods', {
+const goodsPayments = registerPaymentHandlers<number[]>('goods', {
   /** Records the payment for each order. Refunds the share of orders that were paid or cancelled in the meantime. */
   paid(ids, { number }) {
     const all = ids.map(id => orders.get(id)!)

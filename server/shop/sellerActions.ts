@@ -29,7 +29,7 @@ export function decideRefundOfOrder(orderId: number, refuseReason?: string): voi
 }
 
 /** Decides an application to open a shop: refuses it if there is a `refuseReason`, otherwise creates an empty shop. */
-export function decideShopApplication(id: number, refuseReason?: string): void {
+export function createShopOrRefuseApplication(id: number, refuseReason?: string): void {
   const application = sellerApplications.get(id)
   if (application?.status !== SELLER_APPLICATION_STATUS.waiting)
     throw new Refusal('没有待审核的申请')

@@ -2,7 +2,7 @@ import type { Session } from '../world/sessions'
 import type { ShopTicket } from '@/wire/shop'
 import { now } from '../clock'
 import { isValidSignature, signText } from '../world/secret'
-import { findSessionById } from '../world/sessions'
+import { findValidSessionById } from '../world/sessions'
 
 const VALID_MS = 10 * 60_000
 const PURPOSE = 'shop'
@@ -21,5 +21,5 @@ export function findSessionByShopTicket(ticket: string): Readonly<Session> | und
   const [, text = '', until = '', signature = ''] = /^(\d{1,15}\.(\d{1,15}))\.([\w-]{1,100})$/.exec(ticket) ?? []
   if (!isValidSignature(`${PURPOSE} ${text}`, signature) || Number(until) < now())
     return undefined
-  return findSessionById(Number.parseInt(text))
+  return findValidSessionById(Number.parseInt(text))
 }

@@ -18,7 +18,7 @@ const attemptSubjectOf = (account: Readonly<PartnerAccount>, context: RequestCon
  * Returns the partner account with this name and password, which the app has hashed; throws if one of them is wrong, or
  * after too many wrong attempts.
  */
-export function authenticatePartnerAccount(platform: PartnerAccount['platform'], username: string, password: string, context: RequestContext): Readonly<PartnerAccount> {
+export function authenticatePartnerByPasswordHash(platform: PartnerAccount['platform'], username: string, password: string, context: RequestContext): Readonly<PartnerAccount> {
   const account = partnersByUsername(`${platform} ${username}`).at(0)
   if (!account)
     throw new Refusal(WRONG_PASSWORD)
@@ -27,15 +27,15 @@ export function authenticatePartnerAccount(platform: PartnerAccount['platform'],
 }
 
 /**
- * Like `authenticatePartnerAccount`, for a password that the app hasn't hashed. Hashing is slow, so this throws for a
+ * Like `authenticatePartnerByPasswordHash`, for a password that the app hasn't hashed. Hashing is slow, so this throws for a
  * locked account before.
  */
-export async function hashPasswordAndAuthenticatePartner(platform: PartnerAccount['platform'], username: string, plainPassword: string, context: RequestContext): Promise<Readonly<PartnerAccount>> {
+export async function authenticatePartnerByPlainPassword(platform: PartnerAccount['platform'], username: string, plainPassword: string, context: RequestContext): Promise<Readonly<PartnerAccount>> {
   const account = partnersByUsername(`${platform} ${username}`).at(0)
   if (account)
     ensureNotLocked(attemptSubjectOf(account, context))
   const password = await runFairly(context.request.ip, () => hashWithSalt(plainPassword, account?.verifier.salt ?? derivePasswordSalt(username)))
-  return authenticatePartnerAccount(platform, username, password, context)
+  return authenticatePartnerByPasswordHash(platform, username, password, context)
 }
 
 /** Returns the user linked to a partner account, otherwise the user with the same telephone number. */

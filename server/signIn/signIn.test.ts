@@ -1,7 +1,7 @@
 import type { Phone, TestServer } from '../testing'
 import { createCipheriv } from 'node:crypto'
 import { afterAll, afterEach, beforeAll, describe, expect, it, vi } from 'vitest'
-import { parseWithSchema } from '@/common/schema'
+import { tryParseWithSchema } from '@/common/schema'
 import { captchaPuzzle } from '@/wire/captcha'
 import { channel } from '../channel'
 import { getOrCreateAesKey } from '../settings'
@@ -84,7 +84,7 @@ describe('codes and captchas', () => {
     expect((await signIn(await guest.requestCode('/code/login/', telephone))).message).toMatch('次数过多')
 
     const { data: puzzle } = await guest.get('/captcha')
-    expect(parseWithSchema(captchaPuzzle, puzzle), 'both pictures arrive whole').toEqual(puzzle)
+    expect(tryParseWithSchema(captchaPuzzle, puzzle), 'both pictures arrive whole').toEqual(puzzle)
     expect((await guest.post('/captcha/verify', { id: puzzle.id, left: 0 })).code).toBe(500)
     expect((await guest.get(`/code/login/${telephone}?captchaVerifyParam=`)).code).toBe(500)
   })

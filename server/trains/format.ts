@@ -1,7 +1,7 @@
 import type { Ride, TicketChange, TicketRecord, TrainOrderRecord } from '../world/trains'
 import type { ChangeOrder, OrderEntry, ReturnOrder, TrainOrder, TrainTicket } from '@/wire/trains'
 import { formatChinaTime } from '@/common/time/china'
-import { parseTime } from '@/common/time/time'
+import { parseTimeOrNow } from '@/common/time/time'
 import { CHANGE_ORDER_STATUS, TICKET_CHANGE_STATE, TRAIN_ORDER_STATUS } from '@/wire/trains'
 import { capCouponDiscount } from '@/wire/trainTicketRules'
 import { now } from '../clock'
@@ -123,7 +123,7 @@ export const toOrderEntry = (order: StoredTrainOrder): OrderEntry => {
 }
 
 const hasUpcomingTrip = ({ rides, changes }: StoredTrainOrder) => [...rides, ...changes]
-  .some(({ train, tickets }) => parseTime(train.fromDateTime) > now() && tickets.some(holdsSeat))
+  .some(({ train, tickets }) => parseTimeOrNow(train.fromDateTime) > now() && tickets.some(holdsSeat))
 
 /** Decides which orders a tab of the order list shows, by tab number. */
 export const TAB_FILTERS: readonly ((order: StoredTrainOrder) => boolean)[] = [

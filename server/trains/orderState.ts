@@ -1,6 +1,6 @@
 import type { Ride, TicketChange, TicketRecord, TrainOrderRecord } from '../world/trains'
 import Big from 'big.js'
-import { parseTime } from '@/common/time/time'
+import { parseTimeOrNow } from '@/common/time/time'
 import { ACTION } from '@/wire/packets'
 import { CHANGE_ORDER_STATUS } from '@/wire/trains'
 import { PAY_MINUTES, sumTrainOrderCosts } from '@/wire/trainTicketRules'
@@ -32,7 +32,7 @@ export function scheduleAfterRailwayStep<About>(job: { scheduleAt: (time: number
 }
 
 /** Returns until when the user can pay for seats that are held from now on: ten minutes, at most until departure. */
-export const calculateNewPaymentDeadline = (rides: Ride[]): number => Math.min(now() + PAY_MINUTES * 60_000, ...rides.map(({ train }) => parseTime(train.fromDateTime)))
+export const calculateNewPaymentDeadline = (rides: Ride[]): number => Math.min(now() + PAY_MINUTES * 60_000, ...rides.map(({ train }) => parseTimeOrNow(train.fromDateTime)))
 
 export function getOwnTrainOrder(uid: number, orderNo: string): StoredTrainOrder {
   const [order] = trainOrderByNumber(orderNo)

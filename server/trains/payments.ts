@@ -4,7 +4,7 @@ import { MONEY_CATEGORIES } from '@/wire/bank'
 import { CHANGE_ORDER_STATUS, TRAIN_ORDER_STATUS, TRAIN_PAYMENT_TYPE } from '@/wire/trains'
 import { isPriceUnchanged } from '../bank/amounts'
 import { registerPaymentOpener } from '../bank/orderTypes'
-import { registerPaymentArea, toOpenedPaymentReply } from '../bank/payments'
+import { registerPaymentHandlers, toOpenedPaymentReply } from '../bank/payments'
 import { createPriceChangedRefusal } from '../bank/priceChanged'
 import { Refusal } from '../refusal'
 import { markOrderPaid } from './booking'
@@ -22,7 +22,7 @@ function completePayment({ orderNo, chaNo }: TicketPayment): void {
     throw new Refusal('订单已关闭')
 }
 
-const ticketPayments = registerPaymentArea<TicketPayment>('trainTickets', { paid: completePayment })
+const ticketPayments = registerPaymentHandlers<TicketPayment>('trainTickets', { paid: completePayment })
 
 /** Opens the payment of an order or a ticket change. If nothing is due, completes it at once and returns undefined. */
 function openPayment({ actor: { id: uid }, fields }: SignedInRequest, orderType: number): OpenedPayment | undefined {

@@ -25,7 +25,7 @@ function parseBerths(kinds: Berth[], counts: string, byType: boolean): Berth[] {
  * `byType` in the order lower, middle, upper (new orders with a single train), otherwise in the order of the price list
  * (round trips, ticket changes).
  */
-export function parsePricedSeatChoices({ seatType, ticketPrice, otherSeats }: SeatClass, request: TrainSeatRequest, byType: boolean): PricedSeatChoice[] {
+export function parseAndPriceSeatChoices({ seatType, ticketPrice, otherSeats }: SeatClass, request: TrainSeatRequest, byType: boolean): PricedSeatChoice[] {
   const { passengerIds, chooseSeats, chooseSleeper } = request
   if (otherSeats) {
     const berths = parseBerths(otherSeats, chooseSleeper, byType)

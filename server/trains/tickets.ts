@@ -3,13 +3,13 @@ import type { TrainListing, TrainSeatRequest } from '@/wire/trains'
 import Big from 'big.js'
 import { formatChinaDate } from '@/common/time/china'
 import { addDays, isValidDay } from '@/common/time/days'
-import { parseTime } from '@/common/time/time'
+import { parseTimeOrNow } from '@/common/time/time'
 import { ADULT, isRefundableTicketStatus, SEAT_TYPE } from '@/wire/trains'
 import { capCouponDiscount, MIN_REFUND_FEE, REFUND_FEES, SALE_DAYS, SPRING_FESTIVAL } from '@/wire/trainTicketRules'
 import { now } from '../clock'
 import { Refusal } from '../refusal'
 import { passengersOf } from './passengers'
-import { otherBookingsOnSameTrain, parsePricedSeatChoices, pickFreeSeatNumbers } from './seating'
+import { otherBookingsOnSameTrain, parseAndPriceSeatChoices, pickFreeSeatNumbers } from './seating'
 import { TICKET_STATUS } from './states'
 import { trainsBetween } from './timetable'
 
@@ -25,7 +25,7 @@ export const hasRefundableStatus = ({ status }: TicketRecord): boolean => isRefu
 export const allTicketsOf = ({ rides, changes }: Readonly<TrainOrderRecord>): TicketRecord[] => [...rides, ...changes].flatMap(({ tickets }) => tickets)
 
 export const DEPARTED_MESSAGE = '列车已发车，请选择其他车次'
-export const hasDeparted = ({ train }: Ride): boolean => parseTime(train.fromDateTime) <= now()
+export const hasDeparted = ({ train }: Ride): boolean => parseTimeOrNow(train.fromDateTime) <= now()
 
 function getTrain({ trainCode, fromStation, toStation, fromDateTime }: TrainSeatRequest): TrainListing {
   const day = fromDateTime.slice(0, 10)
@@ -34,7 +34,7 @@ function getTrain({ trainCode, fromStation, toStation, fromDateTime }: TrainSeat
   const train = isOnSale && trainsBetween(fromStation, toStation, day).find(one => one.trainCode === trainCode && one.fromDateTime === fromDateTime)
   if (!train)
     throw new Refusal('该车次暂不可预订，请重新选择')
-  if (parseTime(train.fromDateTime) <= now())
+  if (parseTimeOrNow(train.fromDateTime) <= now())
     throw new Refusal(DEPARTED_MESSAGE)
   return train
 }
@@ -66,7 +66,7 @@ export function createRideWithTickets(uid: number, request: TrainSeatRequest, by
   const seats = Seats.find(({ seatType }) => seatType === request.seatType)
   if (!seats)
     throw new Refusal('请选择席别')
-  const places = parsePricedSeatChoices(seats, request, byType)
+  const places = parseAndPriceSeatChoices(seats, request, byType)
   const ride: Ride = { train, seatType: request.seatType, tickets: [] }
   const seatNumbers = pickFreeSeatNumbers(ride, places, request.seatType === SEAT_TYPE.none)
   const tickets = travellers.map(({ passengerId, name, ticketTypeName }, at): TicketRecord => ({
@@ -112,7 +112,7 @@ export function applyDiscountToTickets(tickets: TicketRecord[], coupon: Big): vo
 /** Returns what the user gets back for returning a ticket now, after the fee. */
 export function calculateRefund(ticket: TicketRecord, { train }: Ride): Big {
   const day = train.fromDateTime.slice(0, 10)
-  const hours = (parseTime(train.fromDateTime) - now()) / 3600_000
+  const hours = (parseTimeOrNow(train.fromDateTime) - now()) / 3600_000
   const inSpring = ticket.status === TICKET_STATUS.fromChange && day >= SPRING_FESTIVAL.from && day <= SPRING_FESTIVAL.to
   const share = inSpring ? SPRING_FESTIVAL.share : REFUND_FEES.find(fee => hours >= fee.hours)?.share ?? 1
   const fee = share ? Math.max(MIN_REFUND_FEE, Number(new Big(ticket.price).times(share).toFixed(2))) : 0

@@ -1,7 +1,7 @@
 import type { RailCity } from './stations'
 import type { SeatClass, TrainListing, TrainStop, TrainType } from '@/wire/trains'
 import { formatChinaTime } from '@/common/time/china'
-import { parseTime, twoDigits } from '@/common/time/time'
+import { parseTimeOrNow, twoDigits } from '@/common/time/time'
 import { SEAT_TYPE } from '@/wire/trains'
 import { metresBetween, pickSeeded, seededRandomNumber } from '../map/grid'
 import { findCityByStationOrName, RAIL_CITIES } from './stations'
@@ -173,7 +173,7 @@ const MAX_TRAIN_NUMBER = 8998
 
 function toTrainListing(run: Run, day: string): TrainListing {
   const { from, to, place, kind, fromStation, toStation, leaves, takes } = run
-  const midnight = parseTime(day)
+  const midnight = parseTimeOrNow(day)
   const time = (minutes: number) => formatChinaTime(midnight + minutes * 60_000)
   const stops = createStops(run)
   return {

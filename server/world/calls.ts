@@ -32,7 +32,7 @@ const pairCallsByUsers = calls.index(({ tag, host, members }) => tag ? '' : `${h
 /** The call that `host` has started with `uid` alone, not in a group */
 export const findPairCallFromTo = (host: number, uid: number) => pairCallsByUsers(`${host} ${uid}`).at(0)
 
-export const callMemberOf = ({ members }: Readonly<Call>, uid: number) => members.find(member => member.uid === uid)
+export const findCallMember = ({ members }: Readonly<Call>, uid: number) => members.find(member => member.uid === uid)
 
 export function updateCallMember(call: Readonly<Call>, uid: number, fields: Partial<StoredCallMember>): Readonly<Call> {
   const members = call.members.map(member => member.uid === uid ? { ...member, ...fields } : member)

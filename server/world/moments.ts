@@ -55,7 +55,7 @@ export const authorMomentsVisibleTo = (uid: number, viewer: number): Readonly<Mo
   momentsOf(uid).filter(moment => maySeeMoment(moment, viewer)).sort(newestFirst)
 
 /** A moment's comments and likes, oldest first, without those of users who have blocked the viewer or are blocked */
-export const commentsAndLikesOf = (momentId: number, viewer: number): Readonly<MomentEntry>[] =>
+export const commentsAndLikesVisibleTo = (momentId: number, viewer: number): Readonly<MomentEntry>[] =>
   entriesByMoment(momentId).filter(({ uid }) => !hasBlockBetween(uid, viewer)).sort((one, other) => one.id - other.id)
 
 export const repliesToMomentComment = ({ momentId, id }: Readonly<MomentEntry>): Readonly<MomentEntry>[] =>

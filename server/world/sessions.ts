@@ -35,14 +35,14 @@ function isSessionValid({ userId, kind, createtime }: Readonly<Session>): boolea
 }
 
 /** Returns undefined if the session has ended or expired, or its account is disabled. */
-export function findSessionById(id: number): Readonly<Session> | undefined {
+export function findValidSessionById(id: number): Readonly<Session> | undefined {
   const session = sessions.get(id)
   return session && isSessionValid(session) ? session : undefined
 }
 
 export function findSessionByToken(token: string): Readonly<Session> | undefined {
   const session = sessionsByHash(hashToken(token)).at(0)
-  return session && findSessionById(session.id)
+  return session && findValidSessionById(session.id)
 }
 
 /** Creates a session and returns its token. */

@@ -14,4 +14,4 @@ export const fansOf = userFollows.index(relation => relation.followUid)
 const followsByPair = userFollows.index(({ uid, followUid }) => `${uid} ${followUid}`)
 export const findUserFollow = (uid: number, followUid: number) => followsByPair(`${uid} ${followUid}`).at(0)
 
-export const mutualFollowsOf = (uid: number) => followingOf(uid).filter(({ followUid }) => findUserFollow(followUid, uid))
+export const mutualFollowerIdsOf = (uid: number) => followingOf(uid).filter(({ followUid }) => findUserFollow(followUid, uid))

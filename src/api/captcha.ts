@@ -10,7 +10,7 @@ export async function getCaptcha(): Promise<CaptchaPuzzle> {
  * Checks the solution of a captcha puzzle; `left` is where the piece was dropped. Returns the `captchaVerifyParam` that
  * permits one request for a verification code; rejects if the solution is wrong. Each puzzle allows a single attempt.
  */
-export async function verifyCaptcha(id: string, left: number): Promise<string> {
+export async function submitCaptchaForToken(id: string, left: number): Promise<string> {
   const { data } = await ajax({ reads: captchaPassed, url: '/captcha/verify', method: 'POST', isJson: true, data: { id, left } })
   return data.captchaVerifyParam
 }

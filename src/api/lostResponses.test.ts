@@ -4,19 +4,19 @@ import type { TrainOrder } from '@/wire/trains'
 import { afterAll, beforeAll, expect, it, vi } from 'vitest'
 import { formatChinaDate } from '@/common/time/china'
 import { DAY_MS } from '@/common/time/time'
-import { Device, startServerForTestedApps } from '@/messaging/testing'
+import { Device, startLocalServerForApps } from '@/messaging/testing'
 import { POST_VISIBILITY } from '@/wire/dynamics'
 import { REQUEST_PENDING } from '@/wire/friend'
 import { COMMENT, MOMENT_TYPE, VISIBLE_TO_FRIENDS } from '@/wire/moment'
 import { AFTER_SALE_STATUS } from '@/wire/shop'
 import { SEAT_TYPE, TICKET_CHANGE_STATE, TRAIN_ORDER_STATUS, TRAIN_PAYMENT_TYPE } from '@/wire/trains'
-import { handleOrderPaid } from '../../server/bank/payments'
+import { acceptOrRefundPayment } from '../../server/bank/payments'
 import { complaintReasonsFor, complaints as filedComplaints } from '../../server/world/complaints'
 import { meetings as bookedMeetings } from '../../server/world/meetings'
 import { afterSalesOf } from '../../server/world/shop/orders'
 
 let server: TestServer
-beforeAll(async () => server = await startServerForTestedApps())
+beforeAll(async () => server = await startLocalServerForApps())
 afterAll(() => server.close())
 
 /** Creates a user with a friend, a post, a moment and a group, and the API signed in as that user. */
@@ -336,7 +336,7 @@ it('changes a ticket to one of the same price, even when the response gets lost'
   }, 5000)
   const { customerOrderNo: mvrxOrderNo, totalAmount } = await until(({ orderStatus }) => orderStatus === TRAIN_ORDER_STATUS.unpaid)
   const { data } = await api.createPayOrder({ paymentType: 'alipay', mvrxOrderNo, orderNo, payAmount: Number(totalAmount), orderType: TRAIN_PAYMENT_TYPE.order })
-  handleOrderPaid(new URLSearchParams(data).get('order')!)
+  acceptOrRefundPayment(new URLSearchParams(data).get('order')!)
   const { trainTickets: [{ ticketNo }] } = await until(({ orderStatus }) => orderStatus === TRAIN_ORDER_STATUS.booked)
 
   await api.applyChangeTicket({ ...await seat(4), mvrxOrderNo, ticketNos: [ticketNo] })
@@ -434,7 +434,7 @@ async function everyWrite({ user, phone, read }: Awaited<ReturnType<typeof pair>
   const wanted = { shopId, productId, skuId, purchaseQuantity: 1, sourceType: 'merchant', logisticsId: 11111, orderSource: 'web', userAddressId, totalAmount: '19.9', scorePrice: '0', shippingFee: '0' } as const
   const { data: { orderId } } = await order.orderCreate({ ...wanted, skuInfo: '' })
   const { data: payment } = await goodsPayment.createGoodsPayment([orderId], '19.9', 'alipay')
-  handleOrderPaid(new URLSearchParams(payment).get('order')!)
+  acceptOrRefundPayment(new URLSearchParams(payment).get('order')!)
 
   return [
     { what: 'a moment', path: '/moment', send: n => moments.postPubFz({ ...moment, text: `早${n}` }), count: size(() => read('/moment/list/me/0')), remove: async () => phone.request('DELETE', `/moment/${(await read('/moment/list/me/0'))[0].id}`) },

@@ -2,7 +2,7 @@ import type { Infer, Schema } from '@/common/schema'
 import type { OrderReply } from '@/wire/bank'
 import type { ChangeRequest, PassengerChange, TrainOrder, TrainOrderRequest, TrainPayment } from '@/wire/trains'
 import { amount, key, list, longText } from '@/common/schema'
-import { getInstalledVersionCode } from '@/platform/appVersion'
+import { getRunningVersionCode } from '@/platform/appVersion'
 import { frequentPassenger, hotCity, nearStation, orderPage, stationGroup, TICKET_CHANGE_STATE, TRAIN_ORDER_STATUS, trainAccountState, trainListing, trainOrder, trainStop, trainType } from '@/wire/trains'
 import { ajax } from './client'
 
@@ -55,7 +55,7 @@ export const getOrderList = (type: number, currentPage: number) => getFromTrains
 
 /** Fetches an order with its current state from the railway. */
 export const getOrderDetail = async (orderNo: string): Promise<TrainOrder> =>
-  getFromTrains('train/getOrderDetail', trainOrder, { orderNo, version: await getInstalledVersionCode() })
+  getFromTrains('train/getOrderDetail', trainOrder, { orderNo, version: await getRunningVersionCode() })
 /** Like `getOrderDetail`, for servers that don't know its parameter `version` */
 export const getOrderDetailVision = (orderNo: string): Promise<TrainOrder> => getFromTrains('train/getOrderDetail', trainOrder, { orderNo })
 /** Fetches an order without asking the railway, which is enough for completed orders. */

@@ -1,10 +1,10 @@
 import type { TestServer } from '../../server/testing'
 import { afterAll, beforeAll, expect, it, vi } from 'vitest'
-import { Device, startServerForTestedApps } from '@/messaging/testing'
+import { Device, startLocalServerForApps } from '@/messaging/testing'
 import { SHOP_ORDER_STATUS } from '@/wire/shop'
 
 let server: TestServer
-beforeAll(async () => server = await startServerForTestedApps())
+beforeAll(async () => server = await startLocalServerForApps())
 afterAll(() => server.close())
 
 /** Replaces `XMLHttpRequest`, which Node.js lacks. */

@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest'
 import { get_grade, gradeInfo } from './account/grades'
 import { price } from './money'
-import { fill_in_zero, format_file_size, formatDuration, get_distance, intercept } from './number'
+import { fill_in_zero, format_file_size, formatMinutesAndSeconds, get_distance, intercept } from './number'
 import { get_text_length } from './texts/shorten'
 import { get_time } from './time/parseChineseDate'
 import { convertRepeatTime, parseRepeatString } from './time/weekdays'
@@ -15,10 +15,10 @@ it.each([
   [format_file_size(1023), '1023B'],
   [format_file_size(1024), '1.00KB'],
   [format_file_size(1_048_576), '1.00MB'],
-  [formatDuration(0), '00:00'],
-  [formatDuration(5), '00:05'],
-  [formatDuration(60.6), '01:01'],
-  [formatDuration(6000), '100:00'],
+  [formatMinutesAndSeconds(0), '00:00'],
+  [formatMinutesAndSeconds(5), '00:05'],
+  [formatMinutesAndSeconds(60.6), '01:01'],
+  [formatMinutesAndSeconds(6000), '100:00'],
   [fill_in_zero(7), '07'],
   [fill_in_zero(7, 3), '007'],
   [fill_in_zero(123), '123'],

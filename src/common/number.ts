@@ -21,7 +21,7 @@ export function fill_in_zero(value: number | string, width = 2): string {
 }
 
 /** Formats the length of a sound or video in minutes and seconds, such as "01:05". */
-export function formatDuration(seconds: number): string {
+export function formatMinutesAndSeconds(seconds: number): string {
   const roundedSeconds = Math.max(0, Math.round(seconds))
   return `${fill_in_zero(Math.floor(roundedSeconds / 60))}:${fill_in_zero(roundedSeconds % 60)}`
 }

@@ -70,10 +70,10 @@ export const amount = createSchema(toAmount)
 export const amountOrZero = createSchema(value => toAmount(value ?? 0))
 
 /** One of the given values, which the server may send as number or text. Any other value becomes the default. */
-export const oneOf = <const T extends string | number>(values: readonly T[], defaultValue: NoInfer<T>): Schema<T> =>
+export const oneOfOrDefault = <const T extends string | number>(values: readonly T[], defaultValue: NoInfer<T>): Schema<T> =>
   withDefault(createSchema<T>(value => values.find(one => String(one) === String(value))), defaultValue)
 
-export const parseWithSchema = <Of extends Schema>({ parse }: Of, value: unknown): Infer<Of> | undefined => parse(value) as Infer<Of> | undefined
+export const tryParseWithSchema = <Of extends Schema>({ parse }: Of, value: unknown): Infer<Of> | undefined => parse(value) as Infer<Of> | undefined
 
 type Optional<T> = Schema<T> & { isOptional: true }
 /** Makes a field optional: a record without it, or with null or an invalid value, stays valid. */
@@ -130,7 +130,7 @@ export const anyOf = <Of extends Schema>(schemas: Of[]): Schema<Infer<Of>> => cr
 export const anyRecord = createSchema(value => value !== null && typeof value === 'object' && !Array.isArray(value) ? value as Record<string, unknown> : undefined)
 
 /** A JSON text whose content is parsed by the given schema */
-export const jsonText = <Of extends Schema>(schema: Of): Schema<Infer<Of>> => createSchema(value => value === undefined ? undefined : parseWithSchema(schema, tryParseJson(value)))
+export const jsonText = <Of extends Schema>(schema: Of): Schema<Infer<Of>> => createSchema(value => value === undefined ? undefined : tryParseWithSchema(schema, tryParseJson(value)))
 
 /** Maximum length of JSON from users; parsing a longer text would block the page. */
 const MAX_JSON_LENGTH = 1_000_000

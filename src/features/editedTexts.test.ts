@@ -1,11 +1,11 @@
 import type { TestServer } from '../../server/testing'
 import { afterAll, beforeAll, expect, it, vi } from 'vitest'
-import { Device, startServerForTestedApps } from '@/messaging/testing'
+import { Device, startLocalServerForApps } from '@/messaging/testing'
 import { POST_VISIBILITY } from '@/wire/dynamics'
 import { VISIBLE_TO_FRIENDS } from '@/wire/moment'
 
 let server: TestServer
-beforeAll(async () => server = await startServerForTestedApps())
+beforeAll(async () => server = await startLocalServerForApps())
 afterAll(() => server.close())
 
 const STORE = 2
@@ -17,15 +17,15 @@ async function writer(number: number) {
   const { publishMoment } = await import('./moments/publishMoment')
   const { syncMoment } = await import('./moments/syncMoment')
   const { sendMomentComment } = await import('./moments/momentActions')
-  const { publishPost } = await import('./dynamics/posts')
+  const { publishUploadedPost } = await import('./dynamics/posts')
   const dynamics = await import('./dynamics/postComments')
-  const { publishMerchantReview } = await import('./merchants/merchantSubmissions')
+  const { submitMerchantReview } = await import('./merchants/merchantSubmissions')
   const { dialogs } = await import('@/frame/overlays')
   const read = async (path: string) => (await phone.get(path)).data
   const texts = (list: { text?: string, content?: string }[]) => list.map(({ text, content }) => text ?? content)
 
   const moment = (text: string) => publishMoment({ text, media: { pictures: [] }, visibleType: VISIBLE_TO_FRIENDS, chosen: [] })
-  const post = (text: string) => publishPost({ text, content: [], type: 'arr', visibleType: POST_VISIBILITY.everybody, userList: [], lng: '', lat: '', address: '', addressName: '', cityName: '' })
+  const post = (text: string) => publishUploadedPost({ text, content: [], type: 'arr', visibleType: POST_VISIBILITY.everybody, userList: [], lng: '', lat: '', address: '', addressName: '', cityName: '' })
   await moment('山顶')
   await post('海边')
   const [{ id: mine }] = await read('/moment/list/me/0')
@@ -39,7 +39,7 @@ async function writer(number: number) {
     'a comment on a moment': ['/comment', text => sendMomentComment(mine, text), async () => texts((await read(`/moment/${mine}`)).commentList).toReversed()],
     'a post': ['/momentNew/publishDynamic', post, async () => texts((await read('/momentNew/meList?currentPage=1')).content)],
     'a comment on a post': ['/momentCommentNew/publishComment', content => dynamics.publishCommentAndUpdateCount({ momentId: posted, parentId: '', content, type: 0, recoverUid: '', commentId: '' }), async () => texts((await read(`/momentCommentNew/commentList?momentId=${posted}&currentPage=1`)).content)],
-    'a review of a merchant': ['/storeEvaluate/addEvaluate', content => publishMerchantReview({ storeId: STORE, title: '', content, score: '5.0', contentFile: [], anonymity: 0 }), async () => texts((await read(`/storeEvaluate/list?storeId=${STORE}&currentPage=0`)).content)],
+    'a review of a merchant': ['/storeEvaluate/addEvaluate', content => submitMerchantReview({ storeId: STORE, title: '', content, score: '5.0', contentFile: [], anonymity: 0 }), async () => texts((await read(`/storeEvaluate/list?storeId=${STORE}&currentPage=0`)).content)],
   }
   return { phone, forms, dialogs }
 }

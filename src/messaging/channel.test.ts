@@ -2,14 +2,14 @@ import type { Phone, TestServer } from '../../server/testing'
 import type { App } from './testing'
 import { afterAll, afterEach, beforeAll, expect, it, vi } from 'vitest'
 import { WebSocket } from 'ws'
-import { Device, startServerForTestedApps } from './testing'
+import { Device, startLocalServerForApps } from './testing'
 
 const fetchNow = fetch
 let server: TestServer
 let lastNumber = 13700000000
 
 beforeAll(async () => {
-  server = await startServerForTestedApps()
+  server = await startLocalServerForApps()
 })
 afterEach(() => void vi.stubGlobal('fetch', fetchNow))
 afterAll(() => server.close())
@@ -89,7 +89,7 @@ it('never shows a message that was recalled later in the backlog', async () => {
   const { data: group } = await friend.phone.post('/group', { name: '读书会', idList: [me.id] })
   const app = await me.device.start()
   await upToDate(me, app)
-  const { storeMessages } = await import('@/data/messages/receive')
+  const { storeMessagesAndUpdateChats } = await import('@/data/messages/receive')
   const { handlePackets } = await import('./handling/handlePackets')
   const seen: Promise<unknown>[] = []
   app.onAppEvent('updateMessageList', () => seen.push(app.db.all(`SELECT content FROM Messages WHERE messageId IN (601, 602, 603) ORDER BY messageId`)))
@@ -108,7 +108,7 @@ it('never shows a message that was recalled later in the backlog', async () => {
   expect(await Promise.all(seen)).toEqual(seen.map(() => rows))
   expect(seen.length).toBeGreaterThan(0)
   expect(await chat(app, 'group', group)).toMatchObject({ symbols: '' })
-  await storeMessages(written)
+  await storeMessagesAndUpdateChats(written)
   expect(await lines(app, 'chat', friend.id)).toEqual(['撤回了一条消息', '留着我'])
 })
 

@@ -6,7 +6,7 @@ import { advanceClock } from '../../server/clock'
 import { findUnconfirmedGroupPackets } from '../../server/messaging/groupPackets'
 import { mailboxesOf, packetsInMailbox } from '../../server/world/mailboxes'
 import { messages, messagesOf } from '../../server/world/messages'
-import { Device, startServerForTestedApps } from './testing'
+import { Device, startLocalServerForApps } from './testing'
 
 const MESSAGES = 500
 const RELOADS = 6
@@ -65,7 +65,7 @@ function badFetch(good: typeof fetch): typeof fetch {
 let server: TestServer
 
 beforeAll(async () => {
-  server = await startServerForTestedApps(BadSocket)
+  server = await startLocalServerForApps(BadSocket)
   vi.stubGlobal('fetch', badFetch(fetch))
 })
 afterAll(() => server.close())

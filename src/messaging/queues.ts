@@ -15,7 +15,7 @@ let sessionController = new AbortController()
 sessionController.abort()
 
 /** Begins a session: from now on, packets are handled and requests are sent until `stopPacketHandling` is called. */
-export function startPacketHandling(): void {
+export function allowPacketHandling(): void {
   sessionController = new AbortController()
 }
 

@@ -3,10 +3,10 @@ import { serverNow } from '@/common/time/serverTime'
 import { deleteUnconfirmedPackets, filterUnhandledPackets } from '@/data/messages/inbox'
 import { emitAppEvent } from '@/frame/appEvents'
 import { catchUpAfterPacketFailure } from './backlog/catchUp'
-import { confirmNewPacket } from './connection/packetConfirmation'
+import { tryToConfirmPacket } from './connection/packetConfirmation'
 import { needsNotification, showOrRemoveNotification } from './featureHandlers'
 import { findRecalls, isRecall, matchesRecall } from './handling/recalls'
-import { handlePacketsOrRetryLater, persistPackets, usesMessageQueue } from './handling/unhandled'
+import { canOvertakeEvents, handlePacketsOrRetryLater, persistPackets } from './handling/unhandled'
 import { eventQueue, hasSessionEnded, messageQueue } from './queues'
 
 /** At most this many packets are saved, confirmed and handled together. */
@@ -27,7 +27,7 @@ export function enqueuePacket(packet: SocketPacket): void {
   if (needsNotification(packet) && serverNow() - Number(packet.timestamp) < MAX_NEW_MESSAGE_AGE_MS)
     emitAppEvent('messageArriving', packet)
   findRecalls([packet]).forEach(recall => emitAppEvent('messageRecalled', recall))
-  const queue = usesMessageQueue(packet) ? messages : events
+  const queue = canOvertakeEvents(packet) ? messages : events
   queue.arrived.push(packet)
   if (queue.arrived.length === 1)
     scheduleBatch(queue)
@@ -54,7 +54,7 @@ async function handleNextBatch(queue: ReceiveQueue): Promise<void> {
   if (queue.arrived.length)
     scheduleBatch(queue)
   const [newPackets] = await Promise.all([filterUnhandledPackets(packets), persistPackets(packets)])
-  const accepted = await Promise.all(packets.map(confirmNewPacket))
+  const accepted = await Promise.all(packets.map(tryToConfirmPacket))
   const refused = packets.filter((_, index) => !accepted[index])
   if (refused.length) {
     await deleteUnconfirmedPackets(refused)

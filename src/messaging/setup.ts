@@ -3,8 +3,8 @@ import { useUser } from '@/store/user'
 import { catchUp } from './backlog/catchUp'
 import * as connection from './connection/connection'
 import { clearConfirmationMarks } from './connection/packetConfirmation'
-import { delayEvents, retryUnhandledPackets } from './handling/unhandled'
-import { hasSessionEnded, startPacketHandling, stopPacketHandling } from './queues'
+import { delayEventPackets, retryUnhandledPackets } from './handling/unhandled'
+import { allowPacketHandling, hasSessionEnded, stopPacketHandling } from './queues'
 import { clearReceiveQueue } from './receiveQueue'
 import { connectSocket } from './socket'
 
@@ -17,9 +17,9 @@ const logError = (error: unknown) => console.error('channel', error)
 const ignoreFailure = (error: unknown) => console.debug('catch up', error)
 
 export function startMessaging(): void {
-  startPacketHandling()
+  allowPacketHandling()
   clearConfirmationMarks()
-  delayEvents()
+  delayEventPackets()
   retryUnhandledPackets()
   connectSocket().catch(logError)
 }

@@ -9,7 +9,7 @@ import { createStatementRunner } from '@/db/drivers/sqlite'
 import { startTestServer } from '../../server/testing'
 
 /** Starts a local server and points the tested apps to it. */
-export async function startServerForTestedApps(Socket: typeof WebSocket = WebSocket): Promise<TestServer> {
+export async function startLocalServerForApps(Socket: typeof WebSocket = WebSocket): Promise<TestServer> {
   const server = await startTestServer()
   vi.stubEnv('VITE_BASE_URL', server.origin())
   vi.stubEnv('VITE_IM_HOST', `${server.origin().replace('http', 'ws')}/im`)

@@ -5,7 +5,7 @@ import { isNativeApp } from './platform'
  * Returns the number of the installed version. The web code and the native app around it are updated separately; the
  * higher number counts.
  */
-export async function getInstalledVersionCode(): Promise<number> {
+export async function getRunningVersionCode(): Promise<number> {
   if (!isNativeApp)
     return siteinfo.versionCode
   const { App } = await import('@capacitor/app')
@@ -13,7 +13,7 @@ export async function getInstalledVersionCode(): Promise<number> {
 }
 
 /** Returns the name of the installed version for display, such as "1.2.3". */
-export async function getInstalledVersionName(): Promise<string> {
+export async function getRunningVersionName(): Promise<string> {
   if (!isNativeApp)
     return siteinfo.versionName
   const { App } = await import('@capacitor/app')

@@ -69,7 +69,7 @@ const openPaymentApp = (work: ((plugin: PaymentAppPlugin) => Promise<PaymentAppR
 export const openAlipayPayment = (order: string) => openPaymentApp(({ alipay }) => alipay({ order }), 'alipay', order)
 
 /** Opens the mini-program that pays the order in the payment app. Only the server knows whether the order was paid. */
-export const openWechatPayment = (program: string, page: string) =>
+export const openWechatMiniProgram = (program: string, page: string) =>
   openPaymentApp(({ wechat }) => wechat({ program, page }), 'wxpay', page.split('?')[1] ?? '')
 
 export const openAlipayMiniProgram = (id: string) => openPaymentApp(({ openAlipayProgram }) => openAlipayProgram({ id }), 'alipay', `program=${id}`)

@@ -1,7 +1,7 @@
 import type { CurrentUser, KvtUser, KvtVipUser } from '@/wire/user'
 import { generateKvt } from '@/api/login'
 import { getUserInfo, getUserInfoRegister, getUserVipByUid, getVipUserInfo, kvtUser } from '@/api/user'
-import { createOutdatedResponseFilter } from '@/common/flow/createOutdatedResponseFilter'
+import { createLatestResponseHandler } from '@/common/flow/createLatestResponseHandler'
 import { getDeviceInfo } from '@/platform/device'
 import { getItem, setItem, setItemWithOwner } from '@/store/cache'
 import { useRoot } from '@/store/root'
@@ -18,7 +18,7 @@ function saveOwnProfile(user: CurrentUser): void {
   setUserAlls(user)
 }
 
-const profileRequests = createOutdatedResponseFilter(saveOwnProfile)
+const profileRequests = createLatestResponseHandler(saveOwnProfile)
 
 export async function get_userInfo(quiet = true): Promise<CurrentUser> {
   const request = getUserInfo(quiet).then(({ data }) => data)
@@ -47,7 +47,7 @@ export async function get_kvt_user(force = false): Promise<KvtUser> {
   return data
 }
 
-const memberships = createOutdatedResponseFilter((data: KvtVipUser) => {
+const memberships = createLatestResponseHandler((data: KvtVipUser) => {
   setItem('kvt_vip_user', data)
   useRoot().kvt_vip_user = data
 })

@@ -14,7 +14,7 @@ import { get_kvt_user } from './records'
 import { sessionServices } from './services'
 import { sessionState, showListsAsLoadingDuring } from './sessionState'
 import { closeSessionServices, signOutLocally } from './signOut'
-import { fetchAndStoreInitialData, hasAccountData, toastIfAccountDataRefused } from './syncAccount'
+import { fetchAndStoreInitialData, hasStoredContacts, toastIfAccountDataRefused } from './syncAccount'
 
 /** After signing in, the loading mask disappears at the latest after this time, even if messages are still arriving. */
 const CATCH_UP_TIMEOUT_MS = 3000
@@ -59,7 +59,7 @@ async function changeAccount(token: string, account: CurrentUser): Promise<void>
  * Whether signing in can go on after this error: the server can't be reached, but the contacts are stored on this
  * device.
  */
-const canWorkOffline = (error: unknown, { id }: CurrentUser) => hasAccountData(id) && isNoResponseError(error)
+const canWorkOffline = (error: unknown, { id }: CurrentUser) => hasStoredContacts(id) && isNoResponseError(error)
 
 async function openAccount(token: string, account: CurrentUser, notice = '初始化本地数据库'): Promise<void> {
   const user = useUser()

@@ -15,7 +15,7 @@ import { isPublicRoute, RouteGuard } from './guard'
 import { sessionServices } from './services'
 import { sessionState, showListsAsLoadingDuring } from './sessionState'
 import { logout, remove_user } from './signOut'
-import { fetchAndStoreInitialData, hasAccountData, refreshContactsAndGroupsWhenDue } from './syncAccount'
+import { fetchAndStoreInitialData, hasStoredContacts, refreshContactsAndGroupsWhenDue } from './syncAccount'
 import { retryTokenInvalidations } from './tokenInvalidation'
 
 const REBUILD_MESSAGE = '本地数据一直无法打开。重新建立后，能读取的内容会保留，聊天记录会从服务器恢复。'
@@ -86,7 +86,7 @@ async function fetchContacts(quiet: boolean): Promise<void> {
   clearTimeout(retryTimer)
   const { user } = useUser()
   const db = currentDatabase.value
-  if (!user || hasAccountData(user.id) || db?.userId !== user.id)
+  if (!user || hasStoredContacts(user.id) || db?.userId !== user.id)
     return
   // For the retry button: waits until a background attempt has ended, then starts another one that shows its error.
   const missing = { db, fetch: () => (currentFetch ?? Promise.resolve()).then(() => loadMissingContacts(false)) }
@@ -136,7 +136,7 @@ export async function ISLOGIN(): Promise<void> {
   }
   if (!await openStore())
     return forceSignOut()
-  if (!hasAccountData(user.user!.id))
+  if (!hasStoredContacts(user.user!.id))
     await loadMissingContacts().finally(showLoadingMask('初始化本地数据库'))
   // While the contacts were loading, the server may have rejected the token, which signs the user out.
   if (!user.token)

@@ -9,7 +9,7 @@ import { ReplyTable } from '@/db/messageTables'
 import { insert, select } from '@/db/queries'
 import { onAnyTableChanged } from '@/db/tableChanges'
 import { getItem, removeItem, setItem } from '@/store/cache'
-import { fetchAndStoreInitialData, hasAccountData, refreshContactsAndGroupsWhenDue } from './syncAccount'
+import { fetchAndStoreInitialData, hasStoredContacts, refreshContactsAndGroupsWhenDue } from './syncAccount'
 
 vi.mock('@/api/account')
 
@@ -86,7 +86,7 @@ it('applies changes from other devices without undoing local ones', async () => 
 it('isn\'t complete if half of the data is missing or the user signs out', async () => {
   vi.mocked(getDataSecond).mockRejectedValueOnce(new Error('no answer'))
   await expect(fetchAndStoreInitialData(ME)).rejects.toThrow('no answer')
-  expect(hasAccountData(ME)).toBe(false)
+  expect(hasStoredContacts(ME)).toBe(false)
 
   vi.mocked(getDataSecond).mockImplementationOnce(async () => {
     await terminate()
@@ -100,9 +100,9 @@ it('notices when the browser has deleted the database', async () => {
   const other = 8
   setItem(`${other}_FILLED`, true)
   await signInForTest(other, '周行')
-  expect(hasAccountData(other)).toBe(false)
+  expect(hasStoredContacts(other)).toBe(false)
   setItem(`${other}_FILLED`, true)
   await terminate()
   await signInForTest(other, '周行')
-  expect(hasAccountData(other)).toBe(true)
+  expect(hasStoredContacts(other)).toBe(true)
 })

@@ -12,7 +12,7 @@ import { get_clientid } from './clientId'
 import { get_userInfo } from './records'
 
 /** Whether the user's contacts and groups have been stored on this device */
-export const hasAccountData = (userId: number): boolean => getItem(`${userId}_FILLED`) ?? false
+export const hasStoredContacts = (userId: number): boolean => getItem(`${userId}_FILLED`) ?? false
 
 const LISTS = ['friendList', 'bothList', 'contactList'] as const
 
@@ -43,7 +43,7 @@ async function fetchAccountData(quiet: boolean) {
 export async function fetchAndStoreInitialData(userId: number, quiet = false): Promise<void> {
   const db = database()
   const data = await fetchAccountData(quiet)
-  if (hasAccountData(userId))
+  if (hasStoredContacts(userId))
     return
   await storeAccountData(data, db)
   setItem(`${userId}_FILLED`, true)
@@ -114,7 +114,7 @@ async function refreshWithRetry(db: Database): Promise<void> {
 export async function refreshContactsAndGroupsWhenDue(): Promise<void> {
   clearTimeout(refreshTimer)
   const db = currentDatabase.value
-  if (!db || currentRefresh || !hasAccountData(db.userId))
+  if (!db || currentRefresh || !hasStoredContacts(db.userId))
     return currentRefresh
   const remainingMs = nextRefreshAt - performance.now()
   if (remainingMs > 0) {

@@ -1,7 +1,7 @@
 import { getAppVersion } from '@/api/app'
 import { sameId } from '@/common/ids'
 import { jump_url } from '@/frame/navigation'
-import { getInstalledVersionCode } from '@/platform/appVersion'
+import { getRunningVersionCode } from '@/platform/appVersion'
 import { useRoot } from '@/store/root'
 
 /**
@@ -14,12 +14,12 @@ export async function openUpdatePageIfOutdated(): Promise<void> {
     return
   root.is_onShow = false
   const { data } = await getAppVersion()
-  if (!sameId(data.versionCode, await getInstalledVersionCode()))
+  if (!sameId(data.versionCode, await getRunningVersionCode()))
     jump_url('/update/index')
 }
 
 /** Returns a `code` above 0 if the server has a newer version than the installed one. */
 export async function callCheckVersion(): Promise<{ code: number }> {
   const { data } = await getAppVersion()
-  return { code: Math.max(0, data.versionCode - await getInstalledVersionCode()) }
+  return { code: Math.max(0, data.versionCode - await getRunningVersionCode()) }
 }

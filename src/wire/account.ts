@@ -1,6 +1,6 @@
 import type { ApiEnvelope } from './envelope'
 import type { Infer } from '@/common/schema'
-import { flag, id, list, longText, name, number, oneOf, optional, record, scalar, text } from '@/common/schema'
+import { flag, id, list, longText, name, number, oneOfOrDefault, optional, record, scalar, text } from '@/common/schema'
 
 export const userRecord = record({
   id,
@@ -18,7 +18,7 @@ export const userRecord = record({
   userKey: optional(text),
   isVip: optional(flag),
   /** The partner platform that provides the user's membership: "kvt" or "qvpl"; empty without a membership */
-  userBoundType: optional(oneOf(['', 'kvt', 'qvpl'], '')),
+  userBoundType: optional(oneOfOrDefault(['', 'kvt', 'qvpl'], '')),
   /** The user's grade in live rooms, which rises with the diamonds spent on gifts */
   imGrade: optional(number),
   /** How much the user has donated to charity, in yuan */
@@ -174,6 +174,6 @@ export type NewVersion = Infer<typeof newVersion>
  */
 export const momentRuleRecord = record({
   targetId: number,
-  type: oneOf([0, 1], 0),
+  type: oneOfOrDefault([0, 1], 0),
 })
 export type MomentRuleRecord = Infer<typeof momentRuleRecord>

@@ -1,6 +1,6 @@
 import type { ApiEnvelope } from './envelope'
 import type { Infer, Schema } from '@/common/schema'
-import { amount, flag, id, key, list, longText, number, oneOf, optional, record, text } from '@/common/schema'
+import { amount, flag, id, key, list, longText, number, oneOfOrDefault, optional, record, text } from '@/common/schema'
 
 /** Categories of entries in the points log. The numbers from 1 on are those of its tabs; tab 0 shows all. */
 export const POINTS_CATEGORIES = { other: 0, sentPacket: 1, gotPacket: 2, mall: 3, charity: 4, live: 5 } as const
@@ -33,7 +33,7 @@ export const payChannelConfig = record({ payType: key, name: optional(text), rec
 export type PayChannelConfig = Infer<typeof payChannelConfig>
 
 /** The payment state of an order. Only "paid" and "expired" are final: after "failed" the user can pay again. */
-export const paymentState = record({ mvrxOrderNo: key, state: oneOf(['new', 'waiting', 'paid', 'failed', 'expired'], 'waiting') })
+export const paymentState = record({ mvrxOrderNo: key, state: oneOfOrDefault(['new', 'waiting', 'paid', 'failed', 'expired'], 'waiting') })
 export type PaymentState = Infer<typeof paymentState>
 
 /**
@@ -67,12 +67,12 @@ export const userCoupon = record({
   id,
   couponId: id,
   couponName: text,
-  type: oneOf([1, 2, 3], 3),
+  type: oneOfOrDefault([1, 2, 3], 3),
   couponType: number,
   price: amount,
   reachPrice: amount,
   expTime: text,
-  isUse: oneOf([0, 1, 2], 0),
+  isUse: oneOfOrDefault([0, 1, 2], 0),
   new: flag,
 })
 export type UserCoupon = Infer<typeof userCoupon>

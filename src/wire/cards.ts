@@ -1,10 +1,10 @@
-import { id, key, list, name, number, oneOf, record, text } from '@/common/schema'
+import { id, key, list, name, number, oneOfOrDefault, record, text } from '@/common/schema'
 
 /** The type of charity projects that have no page of their own, unlike those of types 0 and 1 */
 const OTHER_TYPE = -1
 
 /** The content of a message that shares a charity project */
-export const charityCard = record({ id: key, type: oneOf([0, 1, OTHER_TYPE], OTHER_TYPE), name, title: key, coverImgPath: text })
+export const charityCard = record({ id: key, type: oneOfOrDefault([0, 1, OTHER_TYPE], OTHER_TYPE), name, title: key, coverImgPath: text })
 
 /** The content of a message that asks a friend to help with the sender's prize wheel */
 export const wheelCard = record({ recordId: id, userId: id, targetScore: number })

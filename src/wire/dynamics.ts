@@ -1,5 +1,5 @@
 import type { Infer, Schema } from '@/common/schema'
-import { flag, id, list, longText, name, number, oneOf, pickFieldsFromJson, record, text } from '@/common/schema'
+import { flag, id, list, longText, name, number, oneOfOrDefault, pickFieldsFromJson, record, text } from '@/common/schema'
 
 export const MAX_DYNAMIC_PICTURES = 30
 
@@ -91,6 +91,6 @@ export const followRelation = record({
   /**
    * 0: the signed-in user follows this user, 1: both follow each other, 2: the signed-in user doesn't follow this user.
    */
-  eachOther: oneOf([0, 1, 2], 2),
+  eachOther: oneOfOrDefault([0, 1, 2], 2),
 })
 export type FollowRelation = Infer<typeof followRelation>

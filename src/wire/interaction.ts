@@ -1,5 +1,5 @@
 import type { Infer } from '@/common/schema'
-import { flag, id, longText, name, number, oneOf, optional, record, text } from '@/common/schema'
+import { flag, id, longText, name, number, oneOfOrDefault, optional, record, text } from '@/common/schema'
 /** Kinds of notices about dynamics: likes, new followers, comments received and sent, and saved posts */
 export const INTERACTION = { like: 1, follow: 2, received: 3, sent: 4, collect: 5 } as const
 
@@ -8,13 +8,13 @@ export const INTERACTION_PART = { post: 10, comment: 11, onPost: 30, onComment: 
 
 export const interactionNotice = record({
   id,
-  type: oneOf(Object.values(INTERACTION), INTERACTION.like),
+  type: oneOfOrDefault(Object.values(INTERACTION), INTERACTION.like),
   childType: number,
   /** The id of the post that the notice is about, and the user id of its author */
   businessId: number,
   momentUserId: number,
   /** Whether the user can still see the post: 0 available, 1 deleted or hidden, 2 taken down */
-  momentIsDel: oneOf([0, 1, 2], 0),
+  momentIsDel: oneOfOrDefault([0, 1, 2], 0),
   commentIsDel: flag,
   isCommentLike: flag,
   createTime: number,
@@ -28,7 +28,7 @@ export const interactionNotice = record({
     commentContent: optional(longText),
     /** URL of the post's first picture or of its video's preview, or the text of a post without either */
     cover: longText,
-    coverType: oneOf(['arr', 'image', 'video'], 'arr'),
+    coverType: oneOfOrDefault(['arr', 'image', 'video'], 'arr'),
   }),
 })
 export type InteractionNotice = Infer<typeof interactionNotice>

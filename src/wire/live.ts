@@ -1,5 +1,5 @@
 import type { Infer } from '@/common/schema'
-import { flag, id, jsonText, list, name, number, oneOf, optional, record, text } from '@/common/schema'
+import { flag, id, jsonText, list, name, number, oneOfOrDefault, optional, record, text } from '@/common/schema'
 import { easyUser } from './user'
 
 /** The types of live rooms. A live room has the same id as the user who broadcasts in it, the anchor. */
@@ -23,14 +23,14 @@ export const MAX_POINTS_FOR_DIAMONDS = 5000
 export const ROOM_OVER = 500
 export const BANNED_FROM_ROOM = 600
 
-const direction = oneOf([0, 1], SCREEN_DIRECTION.portrait)
-const roomType = oneOf([0, 1], ROOM_TYPE.video)
-const roomVisibility = oneOf([0, 1, 2], ROOM_VISIBILITY.everybody)
+const direction = oneOfOrDefault([0, 1], SCREEN_DIRECTION.portrait)
+const roomType = oneOfOrDefault([0, 1], ROOM_TYPE.video)
+const roomVisibility = oneOfOrDefault([0, 1, 2], ROOM_VISIBILITY.everybody)
 
 /** Settings of a live room that the anchor's app sends as JSON in `extend`, for viewers who enter later */
 export const roomExtend = record({
   direction,
-  streamType: oneOf([0, 1], STREAM_SOURCE.camera),
+  streamType: oneOfOrDefault([0, 1], STREAM_SOURCE.camera),
   /** The id of the live room's chat */
   imInfo: text,
   /** Whether the anchor has turned off their own microphone */
@@ -125,7 +125,7 @@ export type AudiencePage = Infer<typeof audiencePage>
 export const roomUserCard = record({
   userName: name,
   /** 0: the signed-in user follows this user, 1: doesn't follow. */
-  isFollow: oneOf([0, 1], 1),
+  isFollow: oneOfOrDefault([0, 1], 1),
   isSuperUser: flag,
   isManage: flag,
   isVip: flag,
@@ -195,7 +195,7 @@ export type GiftPacket = Infer<typeof giftPacket>
 export const welcomePacket = jsonText(record({
   roomId: optional(id),
   isManage: flag,
-  isFollow: oneOf([0, 1], 1),
+  isFollow: oneOfOrDefault([0, 1], 1),
   /**
    * How many users have watched the broadcast so far, and how many are watching now; missing if the server sends these
    * numbers in another packet

@@ -1,5 +1,5 @@
 import type { Infer } from '@/common/schema'
-import { amount, id, list, name, number, oneOf, optional, record, text } from '@/common/schema'
+import { amount, id, list, name, number, oneOfOrDefault, optional, record, text } from '@/common/schema'
 
 export const MAX_FORESHOWS = 3
 export const MAX_FORESHOW_LENGTH = 30
@@ -18,7 +18,7 @@ export const imRoomForeshow = record({
   /** How many users want to be reminded of the broadcast */
   foreshowUserCount: number,
   /** 0: the signed-in user wants to be reminded of the broadcast, 1: doesn't want to. */
-  isForeshow: oneOf([0, 1], 1),
+  isForeshow: oneOfOrDefault([0, 1], 1),
 })
 export type ImRoomForeshow = Infer<typeof imRoomForeshow>
 export const foreshowPage = record({ content: list(imRoomForeshow) })

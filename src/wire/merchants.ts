@@ -1,5 +1,5 @@
 import type { Infer } from '@/common/schema'
-import { flag, id, key, list, longText, name, number, oneOf, optional, record, text } from '@/common/schema'
+import { flag, id, key, list, longText, name, number, oneOfOrDefault, optional, record, text } from '@/common/schema'
 
 /** The states of a merchant: waiting for approval, approved, refused, or closed by its owner */
 export const STORE_STATE = { waiting: 0, joined: 1, refused: 2, cancelled: 3 } as const
@@ -13,7 +13,7 @@ const publicFields = {
   id,
   storeName: name,
   avatarImg: text,
-  storeNature: oneOf([0, 1], 0),
+  storeNature: oneOfOrDefault([0, 1], 0),
   storeType: number,
   storeTypeName: text,
   /** When the merchant opens and closes each day, as "HH:mm" */
@@ -54,7 +54,7 @@ const documents = { cardImgFront: text, cardImgReverse: text, businessLicense: t
 export const storeApplication = record({
   ...publicFields,
   ...documents,
-  state: oneOf([0, 1, 2, 3], 0),
+  state: oneOfOrDefault([0, 1, 2, 3], 0),
   /** Why the merchant's application was refused */
   auditIdea: text,
 })
@@ -94,7 +94,7 @@ export const banner = record({ bannerImgUrlPath: text, skipUrl: text, type: numb
 export type Banner = Infer<typeof banner>
 
 /** A picture (`type` 0) or a video with its cover (`type` 1) in a review of a merchant */
-const reviewMedia = record({ type: oneOf([0, 1], 0), image: text, video: text, videoImage: text })
+const reviewMedia = record({ type: oneOfOrDefault([0, 1], 0), image: text, video: text, videoImage: text })
 export type ReviewMedia = Infer<typeof reviewMedia>
 
 export const storeEvaluate = record({

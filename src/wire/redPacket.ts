@@ -1,5 +1,5 @@
 import type { Infer } from '@/common/schema'
-import { amount, flag, id, jsonText, list, name, number, oneOf, record, text } from '@/common/schema'
+import { amount, flag, id, jsonText, list, name, number, oneOfOrDefault, record, text } from '@/common/schema'
 
 /**
  * The state of a red packet for the signed-in user: it can be opened, the user has opened it, it is empty, or it has
@@ -21,7 +21,7 @@ export const RED_PACKET_PICTURES = { i: 'red_min_true', he: 'red_min_false', top
 export const redPacketContent = jsonText(record({
   id,
   title: name,
-  is_red_open: oneOf([0, 1, 2, 3], 0),
+  is_red_open: oneOfOrDefault([0, 1, 2, 3], 0),
   action: number,
   userInfo: record({ id, icon: text, name }),
 }))
@@ -30,7 +30,7 @@ export type RedPacketContent = Infer<typeof redPacketContent>
 export const groupSize = record({ groupMemberCount: number, uid: id, avatar: text, username: name })
 export type GroupSize = Infer<typeof groupSize>
 
-export const redPacketState = record({ userIsDraw: oneOf([0, 1, 2, 3], 0) })
+export const redPacketState = record({ userIsDraw: oneOfOrDefault([0, 1, 2, 3], 0) })
 
 export const redPacketDetailRecord = record({
   uid: id,

@@ -1,5 +1,5 @@
 import type { Infer } from '@/common/schema'
-import { flag, id, key, list, longText, name, number, oneOf, optional, record, text } from '@/common/schema'
+import { flag, id, key, list, longText, name, number, oneOfOrDefault, optional, record, text } from '@/common/schema'
 
 /**
  * The room engine is the server that manages the members, seats, permissions and chat of live rooms. The app sends
@@ -33,7 +33,7 @@ export type SeatList = Infer<typeof seatList>
 export const seatRequest = record({
   requestId: key,
   /** 4: a viewer applies for a seat in the live room, 5: a viewer is invited to take one. */
-  requestAction: oneOf([4, 5], 4),
+  requestAction: oneOfOrDefault([4, 5], 4),
   /** The user who sent the seat request: the applicant, or the anchor or manager who invites */
   userId: id,
   userName: name,

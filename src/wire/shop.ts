@@ -1,5 +1,5 @@
 import type { Infer, Schema } from '@/common/schema'
-import { amount, amountOrZero, flag, id, key, list, longText, name, number, oneOf, optional, record, text } from '@/common/schema'
+import { amount, amountOrZero, flag, id, key, list, longText, name, number, oneOfOrDefault, optional, record, text } from '@/common/schema'
 
 /** Creates the schema for a page of a list from the shop server. `of` is the schema of the list's entries. */
 export const createShopPageSchema = <Of extends Schema>(of: Of) => record({ records: list(of), total: number, size: number, current: number, pages: number })
@@ -10,7 +10,7 @@ export type ShopTicket = Infer<typeof shopTicket>
 
 /** The fields of a delivery address, also copied into each order */
 const addressFields = { consignee: name, mobile: text, province: name, city: name, district: name, address: name }
-export const deliveryAddress = record({ addressId: id, ...addressFields, isDefault: oneOf([0, 1], 0) })
+export const deliveryAddress = record({ addressId: id, ...addressFields, isDefault: oneOfOrDefault([0, 1], 0) })
 export type DeliveryAddress = Infer<typeof deliveryAddress>
 
 /** A product as shown in lists, for example in search results */
@@ -25,7 +25,7 @@ export const product = record({
   /** How many users have saved the product as a favourite */
   wantProductQuality: number,
   /** 1: the product is on sale, 0: it isn't. */
-  productStatus: oneOf([0, 1], 1),
+  productStatus: oneOfOrDefault([0, 1], 1),
 })
 export type Product = Infer<typeof product>
 
@@ -47,7 +47,7 @@ export const goodsDetail = record({
     saleVolume: number,
     /** Within how many days the seller ships the product */
     deliveryTimeType: number,
-    productStatus: oneOf([0, 1], 1),
+    productStatus: oneOfOrDefault([0, 1], 1),
   }),
   picList: list(record({ picUrl: text })),
   attrList: list(record({ attrName: name, attrValue: name })),

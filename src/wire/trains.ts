@@ -1,5 +1,5 @@
 import type { Infer } from '@/common/schema'
-import { amount, flag, id, key, list, number, oneOf, optional, record, text } from '@/common/schema'
+import { amount, flag, id, key, list, number, oneOfOrDefault, optional, record, text } from '@/common/schema'
 
 /** Data of train searches, tickets and orders. All dates and times are in China time. */
 
@@ -130,7 +130,7 @@ export const trainOrder = record({
   voucherCouponAmount: optional(amount),
   serviceCouponAmount: optional(amount),
   insuranceAmount: optional(amount),
-  changePay: oneOf([TICKET_CHANGE_STATE.holding, TICKET_CHANGE_STATE.unconfirmed, TICKET_CHANGE_STATE.issuing, TICKET_CHANGE_STATE.done, TICKET_CHANGE_STATE.none], TICKET_CHANGE_STATE.none),
+  changePay: oneOfOrDefault([TICKET_CHANGE_STATE.holding, TICKET_CHANGE_STATE.unconfirmed, TICKET_CHANGE_STATE.issuing, TICKET_CHANGE_STATE.done, TICKET_CHANGE_STATE.none], TICKET_CHANGE_STATE.none),
   changePayAmount: optional(amount),
   runTime: text,
   unFinishedReason: text,

@@ -1,5 +1,5 @@
 import type { Infer } from '@/common/schema'
-import { flag, id, list, longText, name, number, oneOf, optional, record, scalar, text } from '@/common/schema'
+import { flag, id, list, longText, name, number, oneOfOrDefault, optional, record, scalar, text } from '@/common/schema'
 import { userRecord } from './account'
 
 export const MAX_NAME_LENGTH = 16
@@ -30,7 +30,7 @@ export const userProfile = record({
   groupAdd: number,
   /** Whether the signed-in user may see this user's dynamics */
   isDynamic: flag,
-  eachOther: oneOf([0, 1, 2], 2),
+  eachOther: oneOfOrDefault([0, 1, 2], 2),
   /** Whether this user follows the signed-in user */
   friendIsFans: flag,
   userFollowNum: number,
@@ -51,7 +51,7 @@ const friendApplication = record({
   message: longText,
   imgList: list(longText),
   distance: number,
-  state: oneOf([0, 1, 2], 0),
+  state: oneOfOrDefault([0, 1, 2], 0),
 })
 export type FriendApplication = Infer<typeof friendApplication>
 
@@ -78,7 +78,7 @@ export const currentUser = record({
   userKey: optional(text),
   isVip: optional(flag),
   /** The partner platform that provides the user's membership: "kvt" or "qvpl"; empty without a membership */
-  userBoundType: optional(oneOf(['', 'kvt', 'qvpl'], '')),
+  userBoundType: optional(oneOfOrDefault(['', 'kvt', 'qvpl'], '')),
   /** The user's grade in live rooms, which rises with the diamonds spent on gifts */
   imGrade: optional(number),
   /** How much the user has donated to charity, in yuan */

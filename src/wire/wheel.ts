@@ -1,5 +1,5 @@
 import type { Infer, Schema } from '@/common/schema'
-import { flag, id, name, number, oneOf, optional, record, text } from '@/common/schema'
+import { flag, id, name, number, oneOfOrDefault, optional, record, text } from '@/common/schema'
 
 /** What a spin of the prize wheel can win: points, ingots or a beast card */
 export const WHEEL_PRIZE_TYPE = { points: 1, ingots: 2, card: 3 } as const
@@ -26,9 +26,9 @@ export const wheelActivity = record({
   currentIngot: number,
   /** How many points, ingots or beast cards the player still needs in the current stage */
   gapValue: number,
-  wdStatus: oneOf([0, 1, 2], 0),
-  expireStatus: oneOf([0, 1, 2, 3], 3),
-  scheduleStatus: oneOf([0, 1, 2], 0),
+  wdStatus: oneOfOrDefault([0, 1, 2], 0),
+  expireStatus: oneOfOrDefault([0, 1, 2, 3], 3),
+  scheduleStatus: oneOfOrDefault([0, 1, 2], 0),
   isCardCollected: flag,
   orvaneCardCount: number,
   dragonCardCount: number,
@@ -44,8 +44,8 @@ export type WheelActivity = Infer<typeof wheelActivity>
 /** A prize shown on the wheel, or the one that a spin has won */
 export const wheelPrize = record({
   id,
-  level: oneOf([1, 2, 3, 4], 2),
-  type: oneOf([1, 2, 3], 1),
+  level: oneOfOrDefault([1, 2, 3, 4], 2),
+  type: oneOfOrDefault([1, 2, 3], 1),
   value: name,
 })
 export type WheelPrize = Infer<typeof wheelPrize>

@@ -4,7 +4,7 @@ import type { Infer } from '@/common/schema'
 import type { foreshowPage, ImRoomForeshow } from '@/wire/liveHall'
 import { findNextBroadcastStart } from '@/common/time/broadcastStarts'
 import { formatChinaTime, startOfChinaDay } from '@/common/time/china'
-import { DAY_MS, parseTime } from '@/common/time/time'
+import { DAY_MS, parseTimeOrNow } from '@/common/time/time'
 import { MAX_FORESHOW_LENGTH, MAX_FORESHOWS } from '@/wire/liveHall'
 import { now } from '../../clock'
 import { Refusal } from '../../refusal'
@@ -16,7 +16,7 @@ const hasNoMoreShows = (one: Readonly<Foreshow>) => findNextBroadcastStart(one, 
  * Whether an announced live show no longer counts towards its anchor's limit and isn't listed for the anchor any more:
  * from the end of its last day.
  */
-const hasExpired = (one: Readonly<Foreshow>) => hasNoMoreShows(one) && startOfChinaDay(parseTime(one.expirationTime)) + DAY_MS <= now()
+const hasExpired = (one: Readonly<Foreshow>) => hasNoMoreShows(one) && startOfChinaDay(parseTimeOrNow(one.expirationTime)) + DAY_MS <= now()
 
 function toRoomForeshow(foreshow: Readonly<Foreshow>, viewer: number): ImRoomForeshow {
   const waiting = reservationsFor(foreshow.id)
@@ -29,7 +29,7 @@ const MAX_TIME = Date.UTC(9999, 0)
 /** Reads a field with a time, in the app's format or any other common one; throws when it's invalid. */
 function getTime({ fields }: SignedInRequest, name: string): number {
   const text = fields.text(name)
-  const time = parseTime(text)
+  const time = parseTimeOrNow(text)
   if (!text || !(time >= 0 && time < MAX_TIME))
     throw new Refusal(`参数有误：${name}`, 400)
   return time

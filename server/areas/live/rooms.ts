@@ -4,7 +4,7 @@ import type { Infer } from '@/common/schema'
 import type { AnchorEndData, ImRoomInfo, RoomEntryCheck, roomGiftTotal, roomPage } from '@/wire/live'
 import { randomBytes, randomInt } from 'node:crypto'
 import { tryParseJson } from '@/common/json'
-import { parseWithSchema } from '@/common/schema'
+import { tryParseWithSchema } from '@/common/schema'
 import { ROOM_CATEGORY, ROOM_TYPE, ROOM_VISIBILITY, roomExtend, SEAT_COUNT } from '@/wire/live'
 import { now } from '../../clock'
 import { isUrlShortEnough } from '../../fields'
@@ -91,7 +91,7 @@ function hasPaidMembership(uid: number): boolean {
 /** Returns the extra data that the app stores with a room; throws if it's invalid. */
 function extendOf({ fields }: SignedInRequest): string {
   const extend = fields.line('extend', '')
-  if (!parseWithSchema(roomExtend, tryParseJson(extend))?.imInfo)
+  if (!tryParseWithSchema(roomExtend, tryParseJson(extend))?.imInfo)
     throw new Refusal('直播间信息有误')
   return extend
 }

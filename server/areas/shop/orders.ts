@@ -8,11 +8,11 @@ import { DAY_MS } from '@/common/time/time'
 import { AFTER_SALE_STATUS, SHOP_ORDER_STATUS, SHOP_PAY_STATUS } from '@/wire/shop'
 import { now } from '../../clock'
 import { Refusal } from '../../refusal'
-import { calculatePurchaseTotals, createUnpaidOrder, ensurePriceSeen, ensureValidQuantity, getRequestedVariant, getVariantOnSale } from '../../shop/buying'
+import { createUnpaidOrder, ensurePriceSeen, ensureValidQuantity, getRequestedVariant, getVariantOnSale, sumCashPointsAndShipping } from '../../shop/buying'
 import { goodsFieldsOfOrder, toPictureUrl, toRequestedShopPage, toShopOrder } from '../../shop/format'
 import { cancelUnpaidShopOrder, cashPriceOfOrder, findOpenRefundRequest, scheduleAutomaticRefund, updateShopOrder } from '../../shop/orders'
 import { getOwnAddress, getOwnCartItem, getOwnOrder } from '../../shop/ownRecords'
-import { filterPicturesUploadedBy, publishReviewPicture } from '../../shop/pictures'
+import { extractOwnUploadNames, publishReviewPicture } from '../../shop/pictures'
 import { cartLines } from '../../world/shop/buyers'
 import { formatVariant, shops } from '../../world/shop/goods'
 import { afterSales, afterSalesOf, goodsReviews, orders, ordersOf } from '../../world/shop/orders'
@@ -63,14 +63,14 @@ function previewOf(request: SignedInRequest, purchase: Purchase): ShopOrderPrevi
     skuAmount: sku.price,
     skuScore: sku.scorePrice,
     purchaseQuantity: quantity,
-    ...calculatePurchaseTotals([purchase]),
+    ...sumCashPointsAndShipping([purchase]),
   }
 }
 
 function createOrdersFromCart(request: SignedInRequest): CreatedOrder[] {
   const lines = getSelectedItems(request)
   const address = getOwnAddress(request, request.fields.number('userAddressId'))
-  ensurePriceSeen(request.fields, calculatePurchaseTotals(lines))
+  ensurePriceSeen(request.fields, sumCashPointsAndShipping(lines))
   return lines.map((line) => {
     cartLines.remove(line.id)
     const order = createUnpaidOrder(request.actor.id, line, address)
@@ -83,7 +83,7 @@ function createSingleOrder(request: SignedInRequest): CreatedOrder {
   const { fields } = request
   const purchase = { ...getRequestedVariant(fields), quantity: ensureValidQuantity(fields.number('purchaseQuantity')) }
   const address = getOwnAddress(request, fields.number('userAddressId', 0))
-  ensurePriceSeen(fields, calculatePurchaseTotals([purchase]))
+  ensurePriceSeen(fields, sumCashPointsAndShipping([purchase]))
   const order = createUnpaidOrder(request.actor.id, purchase, address)
   request.created = order.id
   return toCreatedOrder(order)
@@ -111,7 +111,7 @@ function requestAfterSale(request: SignedInRequest): void {
     orderId: order.id,
     type: fields.number('refundType', 2) === 1 ? 1 : 2,
     reason,
-    pictures: filterPicturesUploadedBy(actor.id, fields.text('refundImg', '').split(',')).slice(0, MAX_PICTURES),
+    pictures: extractOwnUploadNames(actor.id, fields.text('refundImg', '').split(',')).slice(0, MAX_PICTURES),
     status: AFTER_SALE_STATUS.filed,
     refuseReason: '',
     createtime: now(),
@@ -144,7 +144,7 @@ const MAX_REVIEW_LENGTH = 500
 function readReviewMedia({ fields, actor }: SignedInRequest): string[] {
   const addresses = fields.list('contentImg', []).slice(0, MAX_PICTURES)
   return addresses.flatMap((address) => {
-    const [ownPicture] = filterPicturesUploadedBy(actor.id, [address])
+    const [ownPicture] = extractOwnUploadNames(actor.id, [address])
     const video = /\/file\/liveGoods\/[\w.-]{1,80}$/.exec(String(address))?.[0]
     return ownPicture ? publishReviewPicture(ownPicture) : video ?? []
   })

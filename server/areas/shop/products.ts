@@ -82,7 +82,7 @@ function setMark({ all, find }: typeof shopFans, uid: number, of: number, marked
 
 const newestFirst = <T extends { id: number }>(all: T[]) => all.sort((one, other) => other.id - one.id)
 
-export function productAndShopRoutes(route: Routes) {
+export function buyerProductAndShopRoutes(route: Routes) {
   route.get('/api/product/product/list', listProducts)
   route.get('/api/product/product/detail', toGoodsDetail)
   route.get('/api/product/product/isCollect', (request): boolean => !!collectedGoods.find(request.actor.id, goodsById(request).id))

@@ -6,7 +6,7 @@ import { formatChinaDate } from '@/common/time/china'
 import { DAY_MS } from '@/common/time/time'
 import { PAYMENT_SUCCEEDED } from '@/wire/bank'
 import { SEAT_TYPE, TICKET_CHANGE_STATE, TRAIN_ORDER_STATUS } from '@/wire/trains'
-import { handleOrderPaid, moneyLogOf } from '../../bank/payments'
+import { acceptOrRefundPayment, moneyLogOf } from '../../bank/payments'
 import { startTestServer } from '../../testing'
 
 const USER = 21
@@ -69,7 +69,7 @@ it.each([1, 2, 3])('keeps money only for valid tickets, whatever responses get l
       return
     tills.push(secret)
     if (next() < 0.7)
-      handleOrderPaid(secret)
+      acceptOrRefundPayment(secret)
   }
 
   const doings = [
@@ -81,7 +81,7 @@ it.each([1, 2, 3])('keeps money only for valid tickets, whatever responses get l
     },
     payOne,
     payOne,
-    async () => tills.length && handleOrderPaid(pick(tills)),
+    async () => tills.length && acceptOrRefundPayment(pick(tills)),
     async () => next() < 0.5 && post('/qnlt/train/cancelOrder', { orderNo: pick([...numbers]) ?? '' }),
     async () => {
       const order = await anyOrder()
@@ -110,7 +110,7 @@ it.each([1, 2, 3])('keeps money only for valid tickets, whatever responses get l
   // Lets everything finish, and pays all open payments late.
   await me.post('/dev/trains', { fails: '' })
   await me.post('/dev/clock', { ms: 12 * 60_000 })
-  tills.forEach(secret => handleOrderPaid(secret))
+  tills.forEach(secret => acceptOrRefundPayment(secret))
   await me.post('/dev/clock', { ms: 12 * 60_000 })
 
   const ends = new Set<number>()

@@ -1,6 +1,6 @@
 import type { Routes } from '../../kernel'
 import type { OrderPage, TrainOrder } from '@/wire/trains'
-import { parseWithSchema } from '@/common/schema'
+import { tryParseWithSchema } from '@/common/schema'
 import { changeRequest, trainOrderRequest } from '@/wire/trains'
 import { Refusal } from '../../refusal'
 import { cancelTrainOrder, createTrainOrder } from '../../trains/booking'
@@ -13,7 +13,7 @@ import '../../trains/payments'
 
 export function trainOrdersRoutes({ get, post }: Routes) {
   post('/qnlt/train/createTrainOrder', ({ request, actor, fields }): string => {
-    const data = parseWithSchema(trainOrderRequest, request.body)
+    const data = tryParseWithSchema(trainOrderRequest, request.body)
     if (!data)
       throw new Refusal('请选择车次和席别')
     return createTrainOrder(actor.id, data, fields.text('requestId', ''))
@@ -32,7 +32,7 @@ export function trainOrdersRoutes({ get, post }: Routes) {
   post('/qnlt/train/cancelOrder', ({ fields, actor }): void => cancelTrainOrder(actor.id, fields.text('orderNo')))
   post('/qnlt/train/cancelChange', ({ fields, actor }): void => cancelChange(actor.id, fields.text('chaNo')))
   post('/qnlt/train/applyChangeTicket', ({ request, actor }): void => {
-    const data = parseWithSchema(changeRequest, request.body)
+    const data = tryParseWithSchema(changeRequest, request.body)
     if (!data)
       throw new Refusal('请选择车次和席别')
     startTicketChange(actor.id, data)

@@ -1,7 +1,7 @@
 import type { Routes } from '../../kernel'
 import type { HotCity, NearStation, StationGroup, TrainListing, TrainStop, TrainType } from '@/wire/trains'
 import { isValidDay } from '@/common/time/days'
-import { parseTime } from '@/common/time/time'
+import { parseTimeOrNow } from '@/common/time/time'
 import { SERVICE_FEE } from '@/wire/trainTicketRules'
 import { now } from '../../clock'
 import { Refusal } from '../../refusal'
@@ -27,7 +27,7 @@ export function trainSearchRoutes({ get }: Routes) {
     const types = fields.text('trainType', '').split(',').filter(Boolean)
     const trains = trainsBetween(fields.text('fromStation'), fields.text('toStation'), day)
     return trains.length
-      ? trains.filter(({ trainCode, fromDateTime }) => parseTime(fromDateTime) > now() && (!types.length || types.includes(trainCode[0])))
+      ? trains.filter(({ trainCode, fromDateTime }) => parseTimeOrNow(fromDateTime) > now() && (!types.length || types.includes(trainCode[0])))
       : undefined
   })
 }

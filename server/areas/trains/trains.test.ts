@@ -3,11 +3,11 @@ import type { FrequentPassenger, OrderEntry, TrainListing, TrainOrder, TrainOrde
 import { afterAll, beforeAll, beforeEach, expect, it } from 'vitest'
 import { formatChinaDate } from '@/common/time/china'
 import { addDays } from '@/common/time/days'
-import { parseTime } from '@/common/time/time'
+import { parseTimeOrNow } from '@/common/time/time'
 import { PAYMENT_REFUNDED, PAYMENT_SUCCEEDED } from '@/wire/bank'
 import { CHANGED_TICKET, SEAT_TYPE, TICKET_CHANGE_STATE, TRAIN_ORDER_STATUS, UNPAID_ORDER_EXISTS } from '@/wire/trains'
 import { couponTemplates, giveCoupon } from '../../bank/coupons'
-import { handleOrderPaid, moneyLogOf } from '../../bank/payments'
+import { acceptOrRefundPayment, moneyLogOf } from '../../bank/payments'
 import { startTestServer } from '../../testing'
 
 let server: TestServer
@@ -127,7 +127,7 @@ const post = async (path: string, body: object) => {
 async function openPayment({ orderNo, customerOrderNo, totalAmount, changePay, changePayAmount }: TrainOrder): Promise<() => void> {
   const isChange = changePay !== TICKET_CHANGE_STATE.none
   const info = await post('/aliPay/createPayOrder', { paymentType: 'alipay', mvrxOrderNo: customerOrderNo, orderNo, payAmount: Number(isChange ? changePayAmount : totalAmount), orderType: isChange ? 2 : 1 })
-  return () => info && handleOrderPaid(new URLSearchParams(info).get('order')!)
+  return () => info && acceptOrRefundPayment(new URLSearchParams(info).get('order')!)
 }
 
 /** All payments and refunds of a user, oldest first */
@@ -226,7 +226,7 @@ it('displays the train that is valid now, and rejects a change to a train that t
 it('takes no money for a train that has left', async () => {
   const passengers = await withPassengers('林夏', '安娜')
   const [soon, later] = (await search('上海', '北京')).filter(({ Seats: [one] }) => one.seatType === SEAT_TYPE.second && one.leftTicketNum > 1)
-  const before = async (minutes: number) => pass(parseTime(soon.fromDateTime) - minutes * 60_000 - (await me.get('/dev/clock')).data)
+  const before = async (minutes: number) => pass(parseTimeOrNow(soon.fromDateTime) - minutes * 60_000 - (await me.get('/dev/clock')).data)
   const order = await booked(wish(soon, passengers.slice(0, 1), { chooseSeats: '1A' }))
   await before(5)
   const orderNo = await post('/qnlt/train/createTrainOrder', wish(soon, passengers.slice(1), { chooseSeats: '1A' }))

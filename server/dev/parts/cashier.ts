@@ -1,6 +1,6 @@
 import type { Routes } from '../../kernel'
 import { readFileSync } from 'node:fs'
-import { endPaymentAttempt, findChargeBySecret, handleOrderPaid, paymentOfCharge } from '../../bank/payments'
+import { acceptOrRefundPayment, endPaymentAttempt, findChargeBySecret, paymentOfCharge } from '../../bank/payments'
 import { defineDelayedJob, now } from '../../clock'
 import { Refusal } from '../../refusal'
 
@@ -8,14 +8,14 @@ import { Refusal } from '../../refusal'
 const missingApps = new Set<string>()
 
 const LATE_MS = 15_000
-const delayedPayment = defineDelayedJob('paidLate', (secret: string) => handleOrderPaid(secret))
+const delayedPayment = defineDelayedJob('paidLate', (secret: string) => acceptOrRefundPayment(secret))
 
 const outcomes: Record<string, (secret: string) => void> = {
-  pay: secret => handleOrderPaid(secret),
+  pay: secret => acceptOrRefundPayment(secret),
   /** The payment arrives only after 15 seconds, when the user has returned to the app. */
   late: secret => delayedPayment.scheduleAt(now() + LATE_MS, secret),
   /** The payment arrives, but the app gets no notification, as if it was offline. */
-  unheard: secret => handleOrderPaid(secret, { isQuiet: true }),
+  unheard: secret => acceptOrRefundPayment(secret, { isQuiet: true }),
   cancel: secret => endPaymentAttempt(secret, 'cancelled'),
   fail: secret => endPaymentAttempt(secret, 'failed'),
 }

@@ -19,7 +19,7 @@ function toReviewData(context: RequestContext, store: Readonly<Store>) {
   }
 }
 
-export function merchantApprovalPanelRoutes({ open }: Routes) {
+export function merchantPanelRoutes({ open }: Routes) {
   open.get('/dev/merchants', context => stores.all().filter(({ state }) => state === STORE_STATE.waiting).map(store => toReviewData(context, store)))
   /** Adds `count` copies of a city's first merchant in its neighbourhood, to fill the map. */
   open.post('/dev/merchants/fill', ({ fields }) => {

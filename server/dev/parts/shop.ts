@@ -4,7 +4,7 @@ import { sendStoredFile } from '../../files/sendStored'
 import { findFile } from '../../files/store'
 import { cashPriceOfOrder, findOpenRefundRequest, pointsPriceOfOrder } from '../../shop/orders'
 import { PRIVATE_FOLDER } from '../../shop/pictures'
-import { addSampleGoods, decideRefundOfOrder, decideShopApplication, recordShipment, setOnSale, setPriceOfAllVariants } from '../../shop/sellerActions'
+import { addSampleGoods, createShopOrRefuseApplication, decideRefundOfOrder, recordShipment, setOnSale, setPriceOfAllVariants } from '../../shop/sellerActions'
 import { nameOf, users } from '../../world/people'
 import { shops } from '../../world/shop/goods'
 import { orders } from '../../world/shop/orders'
@@ -41,7 +41,7 @@ export function shopDeskPanelRoutes({ open }: Routes) {
   })
   open.post('/dev/shop/ship', ({ fields }) => recordShipment(fields.number('orderId'), fields.text('carrier', '云鹿快递'), fields.text('trackingNo', `YL${Date.now()}`)))
   open.post('/dev/shop/refund', ({ fields }) => decideRefundOfOrder(fields.number('orderId'), fields.has('reason') ? fields.text('reason') : undefined))
-  open.post('/dev/shop/application', ({ fields }) => decideShopApplication(fields.number('id'), fields.has('reason') ? fields.text('reason') : undefined))
+  open.post('/dev/shop/application', ({ fields }) => createShopOrRefuseApplication(fields.number('id'), fields.has('reason') ? fields.text('reason') : undefined))
   open.post('/dev/shop/price', ({ fields }) => setPriceOfAllVariants(fields.number('productId'), fields.text('price', '0'), fields.text('scorePrice', '0')))
   open.post('/dev/shop/sale', ({ fields }) => setOnSale(fields.number('productId'), fields.text('on') === 'true'))
   open.post('/dev/shop/stock', ({ fields }) => addSampleGoods(fields.number('shopId'), fields.number('count', 10)))

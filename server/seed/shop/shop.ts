@@ -1,6 +1,6 @@
 import { DAY_MS } from '@/common/time/time'
 import { SHOP_ORDER_STATUS } from '@/wire/shop'
-import { handleOrderPaid } from '../../bank/payments'
+import { acceptOrRefundPayment } from '../../bank/payments'
 import { now } from '../../clock'
 import { createUnpaidOrder } from '../../shop/buying'
 import { updateShopOrder } from '../../shop/orders'
@@ -29,7 +29,7 @@ function seedBuyer(): void {
     const item = forMoney[at % forMoney.length]
     const order = createUnpaidOrder(BUYER, { item, sku: item.skus[0], quantity: 1 }, home)
     const { info } = openCashPayment([order], 'alipay')
-    handleOrderPaid(new URLSearchParams(info).get('order')!)
+    acceptOrRefundPayment(new URLSearchParams(info).get('order')!)
     updateShopOrder(order.id, { createtime: now() - daysAgo * DAY_MS, ...fields })
   }
   const createShippingFields = (daysAgo: number) => ({ carrier: '云鹿快递', trackingNo: `YL70240${daysAgo}8816`, shippedAt: now() - daysAgo * DAY_MS })

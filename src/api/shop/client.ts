@@ -3,7 +3,7 @@ import type { RawResponse } from '../sendMultipartRequest'
 import type { WriteOptions } from '../writes/write'
 import type { Infer, Schema } from '@/common/schema'
 import { tryParseJson } from '@/common/json'
-import { parseWithSchema } from '@/common/schema'
+import { tryParseWithSchema } from '@/common/schema'
 import { setServerTime } from '@/common/time/serverTime'
 import { siteinfo } from '@/config/siteinfo'
 import { emitAppEvent } from '@/frame/appEvents'
@@ -83,7 +83,7 @@ async function request({ url, reads, mayBeEmpty, quiet, makes, isDone, ...option
     setServerTime(...reply.date)
   if (reply.status < 200 || reply.status >= 300 || body.code !== 0)
     throw new ApiError(message || MAINTENANCE, isOwnResponse ? Number(body.code) || reply.status : 0, body.data)
-  const data = reads && parseWithSchema(reads, body.data)
+  const data = reads && tryParseWithSchema(reads, body.data)
   if (reads && data === undefined && !mayBeEmpty)
     throw new ApiError(MAINTENANCE, 0)
   return { code: 0, message, data }

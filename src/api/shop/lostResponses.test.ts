@@ -1,11 +1,11 @@
 import type { TestServer } from '../../../server/testing'
 import { afterAll, beforeAll, expect, it } from 'vitest'
-import { Device, startServerForTestedApps } from '@/messaging/testing'
+import { Device, startLocalServerForApps } from '@/messaging/testing'
 import { PAYMENT_DEADLINE_MS } from '@/wire/bank'
 import { SHOP_ORDER_STATUS } from '@/wire/shop'
 
 let server: TestServer
-beforeAll(async () => server = await startServerForTestedApps())
+beforeAll(async () => server = await startLocalServerForApps())
 afterAll(() => server.close())
 
 it('repeats an action that was undone after its response got lost', async () => {

@@ -28,7 +28,7 @@ export interface NextStep<Result> {
   write: PendingWrite
 }
 
-export async function decideNextStep<Result extends object>(attempt: Attempt<Result>): Promise<NextStep<Result>> {
+export async function decideWhetherToSend<Result extends object>(attempt: Attempt<Result>): Promise<NextStep<Result>> {
   const { server, newWrite, earlierAttempts } = attempt
   const match = await findExistingRecord(attempt).finally(() => putBackEarlierAttempts(server.owner, earlierAttempts))
   if (!match)

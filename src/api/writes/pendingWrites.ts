@@ -1,7 +1,7 @@
 import type { TimeValue } from '@/common/time/time'
 import { createRandomId } from '@/common/ids'
 import { serverNow } from '@/common/time/serverTime'
-import { parseTime } from '@/common/time/time'
+import { parseTimeOrNow } from '@/common/time/time'
 import { getItem, setItem } from '@/store/cache'
 import { useUser } from '@/store/user'
 
@@ -159,7 +159,7 @@ export const questionIfContentChanged = async ({ isSame }: EarlierAttempt) => is
 /**
  * Whether a record was created after the write was first sent. Some servers' records have no time; those never count.
  */
-export const isAfterWrite = (time: TimeValue, { at }: PendingWrite): boolean => !!time && parseTime(time) > at - TIME_TOLERANCE_MS
+export const isAfterWrite = (time: TimeValue, { at }: PendingWrite): boolean => !!time && parseTimeOrNow(time) > at - TIME_TOLERANCE_MS
 
 /** Whether a record with this text or price may have been created by the pending write */
 export const matchesSentText = (text: string, { mark }: PendingWrite): boolean => digestMark(text) === mark

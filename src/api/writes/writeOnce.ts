@@ -3,11 +3,11 @@ import type { NextStep } from './earlierAttempts'
 import type { PendingWrite } from './pendingWrites'
 import type { ServerAdapter, Write, WriteOptions } from './write'
 import { topPage } from '@/frame/stack/stack'
-import { decideNextStep, withEarlierKey } from './earlierAttempts'
+import { decideWhetherToSend, withEarlierKey } from './earlierAttempts'
 import { awaitInFlight, isInFlight, trackInFlight } from './inFlight'
 import { createPendingWrite, findEarlierAttempts, removeEarlierAttempts } from './pendingWrites'
 import { createRepeatDialogs } from './repeatDialogs'
-import { sendWriteAttempt } from './sendWriteAttempt'
+import { sendAsPendingWrite } from './sendAsPendingWrite'
 
 const SECRET = 'payPassword'
 const textOf = (content: unknown) => JSON.stringify(content, (name, value) => name === SECRET ? undefined : value) ?? ''
@@ -38,7 +38,7 @@ export async function writeOnce<Result extends object>(request: WriteOptions & H
 
   if (everyTapCounts) {
     const attempt = createAttempt()
-    return sendWriteAttempt(attempt, withEarlierKey(newWrite, attempt.earlierAttempts))
+    return sendAsPendingWrite(attempt, withEarlierKey(newWrite, attempt.earlierAttempts))
   }
   const key = `${server.owner} ${what} ${makes ? '' : JSON.stringify(data)}`
   // With a corrected payment password, the same payment is a different request. The password is only compared here,
@@ -53,8 +53,8 @@ export async function writeOnce<Result extends object>(request: WriteOptions & H
     if (isInFlight(key))
       continue
     const attempt = createAttempt()
-    const checking = confirmedWrite ? Promise.resolve<NextStep<Result>>({ write: confirmedWrite }) : decideNextStep(attempt)
-    const result = await trackInFlight(key, contentWithPassword, checking.then(next => next.question ? undefined : next.result ?? sendWriteAttempt(attempt, next.write)))
+    const checking = confirmedWrite ? Promise.resolve<NextStep<Result>>({ write: confirmedWrite }) : decideWhetherToSend(attempt)
+    const result = await trackInFlight(key, contentWithPassword, checking.then(next => next.question ? undefined : next.result ?? sendAsPendingWrite(attempt, next.write)))
     const next = await checking
     // The user is asked only now that nothing is in flight: the question may wait until its page is on top again, and
     // requests from other pages must not wait for that.

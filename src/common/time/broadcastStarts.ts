@@ -1,5 +1,5 @@
 import { formatChinaDate, startOfChinaDay } from './china'
-import { DAY_MS, parseTime } from './time'
+import { DAY_MS, parseTimeOrNow } from './time'
 
 export interface RepeatedBroadcast {
   openRoomTime: string
@@ -16,7 +16,7 @@ const MAX_DAYS = 366
  * expires.
  */
 export function calculateBroadcastStarts({ openRoomTime, expirationTime, repeatTime }: RepeatedBroadcast): number[] {
-  const [start, end] = [parseTime(openRoomTime), parseTime(expirationTime)]
+  const [start, end] = [parseTimeOrNow(openRoomTime), parseTimeOrNow(expirationTime)]
   const days = new Set(repeatTime.split(',').filter(day => /^[1-7]$/.test(day)).map(day => Number(day) % 7))
   if (!days.size)
     return [start]
@@ -39,4 +39,4 @@ export function calculateBroadcastStarts({ openRoomTime, expirationTime, repeatT
  * selected.
  */
 export const findNextBroadcastStart = (repeated: RepeatedBroadcast, now: number): number | undefined =>
-  [parseTime(repeated.openRoomTime), ...calculateBroadcastStarts(repeated)].find(time => time > now)
+  [parseTimeOrNow(repeated.openRoomTime), ...calculateBroadcastStarts(repeated)].find(time => time > now)

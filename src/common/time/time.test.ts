@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
-import { formatDate, newTimeFrom, parseTime, timeFrom } from './time'
+import { formatDate, newTimeFrom, parseTimeOrNow, timeFrom } from './time'
 
 const local = (text: string) => new Date(text).getTime()
 
@@ -53,7 +53,7 @@ it('formats how long ago something was, for up to a day', () => {
 it('parses all formats in which times arrive', () => {
   const noon = Date.UTC(2024, 2, 7, 4)
   for (const moment of [noon, noon / 1000, String(noon), '2024-03-07 12:00:00', '2024-3-7 12:00', '2024/03/07 12:00:00', '2024-03-07T12:00:00', '2024-03-07T04:00:00Z', '2024-03-07T12:00:00.000+0800'])
-    expect(parseTime(moment), String(moment)).toBe(noon)
+    expect(parseTimeOrNow(moment), String(moment)).toBe(noon)
 })
 
 it('replaces only the first occurrence of each letter in a pattern', () => {

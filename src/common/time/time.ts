@@ -12,7 +12,7 @@ const WEEKDAYS = ['周日', '周一', '周二', '周三', '周四', '周五', '�
  * Parses a time to milliseconds; returns the server's current time if it is missing. Numbers with ten digits are
  * seconds, and dates without a time zone are China time.
  */
-export function parseTime(value: TimeValue): number {
+export function parseTimeOrNow(value: TimeValue): number {
   if (value === undefined || value === null || value === '')
     return serverNow()
   const text = String(value).trim()
@@ -34,7 +34,7 @@ export const startOfLocalDay = (time: number): number => new Date(time).setHours
 
 /** Formats a time by a pattern: y year, m month, d day, h hour, M minute, s second. Returns '' for an invalid time. */
 export function formatDate(time?: TimeValue, pattern = 'yyyy-mm-dd'): string {
-  const date = new Date(parseTime(time))
+  const date = new Date(parseTimeOrNow(time))
   if (Number.isNaN(date.getTime()))
     return ''
   const year = String(date.getFullYear())
@@ -65,7 +65,7 @@ function formatLongAgo(time: number): string {
  * false, they become a text such as "3个月前".
  */
 export function timeFrom(value?: TimeValue, pattern: string | false = 'yyyy-mm-dd'): string {
-  const time = parseTime(value)
+  const time = parseTimeOrNow(value)
   const date = new Date(time)
   const now = new Date(serverNow())
   const today = startOfLocalDay(now.getTime())
@@ -88,7 +88,7 @@ export function timeFrom(value?: TimeValue, pattern: string | false = 'yyyy-mm-d
 
 /** Formats how long ago something was, such as "5分钟前"; from one day on, formats the date by the pattern. */
 export function newTimeFrom(value?: TimeValue, pattern = 'yyyy年mm月dd hh:MM'): string {
-  const time = parseTime(value)
+  const time = parseTimeOrNow(value)
   const seconds = Math.trunc((serverNow() - time) / 1000)
   if (seconds < 5 * MINUTE_S)
     return '刚刚'

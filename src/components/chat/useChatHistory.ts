@@ -7,7 +7,7 @@ import { ref, shallowRef } from 'vue'
 import { sameId } from '@/common/ids'
 import { chatReferenceOfMessage, createChatReference, isSameChat } from '@/data/chats/chatReference'
 import { parseMessageTitleJson } from '@/data/content/messageTitle'
-import { findChatMessagesStoredSince, findMessagesWhere, GetMessageList, getMsg } from '@/data/messages/history'
+import { findMessagesAfterLocalId, findMessagesWhere, GetMessageList, getMsg } from '@/data/messages/history'
 import { stableMessageKeyOf } from '@/data/messages/messageKey'
 import { createTemporaryReceivedRow } from '@/data/messages/messageRow'
 import { RECALLED_TEXT } from '@/data/messages/messages'
@@ -113,7 +113,7 @@ export function useChatHistory(peer: Id, action: Id) {
    */
   async function loadNew() {
     await loading
-    const rows = await findChatMessagesStoredSince(peer, action, highestId, MAX_NEW_MESSAGES)
+    const rows = await findMessagesAfterLocalId(peer, action, highestId, MAX_NEW_MESSAGES)
     if (rows.length < MAX_NEW_MESSAGES)
       showInterruptible(rows)
     else

@@ -3,7 +3,7 @@ import type { ViewedPicture } from '../pictures/pictureViewer'
 import type { MessageRow } from '@/data/types'
 import { inject, provide } from 'vue'
 import { isOwnMessage } from '@/data/people/authors'
-import { chatFileUrl, parsePictureMessage } from '@/features/chats/media'
+import { parsePictureMessage, serverUrlOfChatFile } from '@/features/chats/media'
 import { preferLocalFileUrl } from '@/features/chats/preferLocalFileUrl'
 import { findOutboxUrl } from '@/features/files/outbox'
 import { onAppEvent } from '@/frame/appEvents'
@@ -16,7 +16,7 @@ async function toViewedPicture(row: MessageRow): Promise<ViewedPicture> {
   const own = isOwnMessage(row)
   const local = own && (row.loading || row.fail) ? await findOutboxUrl(imageName) : ''
   return {
-    src: local || chatFileUrl(imageName),
+    src: local || serverUrlOfChatFile(imageName),
     /** The thumbnail. A getter, so that thumbnails are loaded only when needed: a chat may contain thousands. */
     get msrc() {
       return preferLocalFileUrl(thumbName, own)

@@ -1,6 +1,6 @@
 import type { MessageRow } from '@/data/types'
 import { tryParseJson } from '@/common/json'
-import { parseWithSchema } from '@/common/schema'
+import { tryParseWithSchema } from '@/common/schema'
 import { jump_url } from '@/frame/navigation'
 import { get_miniProgram, MINI_PROGRAMS } from '@/frame/outside/miniProgram'
 import { get_page_url } from '@/frame/stack/urls'
@@ -24,7 +24,7 @@ const CHARITY_PAGES: readonly (string | undefined)[] = ['/pages/index/revitaliza
 
 const PARSERS: Record<number, (content: unknown) => SharedCardView | undefined> = {
   [FORMAT.charity](content) {
-    const card = parseWithSchema(charityCard, content)
+    const card = tryParseWithSchema(charityCard, content)
     const page = card && CHARITY_PAGES[card.type]
     return card && {
       heading: card.name,
@@ -34,7 +34,7 @@ const PARSERS: Record<number, (content: unknown) => SharedCardView | undefined> 
     }
   },
   [FORMAT.wheel](content) {
-    const card = parseWithSchema(wheelCard, content)
+    const card = tryParseWithSchema(wheelCard, content)
     return card && {
       heading: '工分大转盘',
       title: '差一点就拿工分了，帮帮忙',
@@ -44,7 +44,7 @@ const PARSERS: Record<number, (content: unknown) => SharedCardView | undefined> 
     }
   },
   [FORMAT.hotel](content) {
-    const card = parseWithSchema(hotelCard, content)
+    const card = tryParseWithSchema(hotelCard, content)
     return card && {
       title: card.hotelName,
       text: card.address,
@@ -53,7 +53,7 @@ const PARSERS: Record<number, (content: unknown) => SharedCardView | undefined> 
     }
   },
   [FORMAT.idleGoods](content) {
-    const card = parseWithSchema(idleGoodsCard, content)
+    const card = tryParseWithSchema(idleGoodsCard, content)
     return card && {
       title: card.description,
       text: card.userName,
@@ -63,7 +63,7 @@ const PARSERS: Record<number, (content: unknown) => SharedCardView | undefined> 
     }
   },
   [FORMAT.pointsGoods](content) {
-    const card = parseWithSchema(pointsMallCard, content)
+    const card = tryParseWithSchema(pointsMallCard, content)
     return card && {
       title: card.description,
       text: card.userName,

@@ -131,7 +131,7 @@ export function getReplyBySender(action: Id, sender: Id, db = database()): Promi
 
 /**
  * Updates the latest message, badge and mentions of a message's chat, or creates the chat. Not needed for received
- * messages, because `storeMessages` does the same.
+ * messages, because `storeMessagesAndUpdateChats` does the same.
  */
 export async function isReply(message: LatestMessage, db = database()): Promise<void> {
   await db.transaction(tx => upsertChatsFromMessages([message], tx))

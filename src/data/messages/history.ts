@@ -95,7 +95,7 @@ export async function getMsg(where: Where<typeof MessageTable>, db = database())
  * Returns the messages of a chat that were stored after the one with the local id `since`, in order of arrival. Scans
  * only the end of the table instead of using the chat's index.
  */
-export function findChatMessagesStoredSince(peer: Id, action: Id, since: number, limit: number, db = database()): Promise<MessageWithFile[]> {
+export function findMessagesAfterLocalId(peer: Id, action: Id, since: number, limit: number, db = database()): Promise<MessageWithFile[]> {
   const { sql, values } = createChatMessagesClause(createChatReference(peer, action), db.userId)
   return db.all(
     `${SELECT_MESSAGE_WITH_FILE} WHERE Messages.id IN (SELECT id FROM Messages NOT INDEXED WHERE id > ? AND ${sql} LIMIT ?) ORDER BY Messages.id`,
@@ -111,7 +111,7 @@ export function findUnsentMessageContents(db = database()): Promise<Pick<Message
 const MAX_LOCAL_ID = 1e13
 
 /** Returns the user's latest messages that the server hasn't confirmed, newest first, at most 20. */
-export function findUnconfirmedMessages(maxAgeMs: number, db = database()): Promise<MessageRow[]> {
+export function findOwnUnconfirmedMessages(maxAgeMs: number, db = database()): Promise<MessageRow[]> {
   // The current time is no upper limit, because the phone's clock may have been ahead when a message was written.
   return db.all(`SELECT * FROM Messages WHERE messageId BETWEEN ? AND ? AND uuid <> '' AND (loading = 1 OR fail = 1)
     AND CASE type WHEN 'group' THEN extra ELSE sender END = ? ORDER BY messageId DESC LIMIT 20`, [Date.now() - maxAgeMs, MAX_LOCAL_ID, db.userId])

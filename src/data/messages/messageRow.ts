@@ -143,7 +143,7 @@ export function createTemporaryReceivedRow(packet: SocketPacket): NewMessage {
  * Completes a message that isn't in the database, such as a favourite or one of a chat record, to a row that can be
  * displayed like a stored one.
  */
-export const createDisplayOnlyRow = (message: Pick<MessageRow, 'id' | 'action' | 'sender' | 'extra' | 'name' | 'format' | 'content' | 'timestamp'>): MessageRow => ({
+export const createMessageRowWithDefaults = (message: Pick<MessageRow, 'id' | 'action' | 'sender' | 'extra' | 'name' | 'format' | 'content' | 'timestamp'>): MessageRow => ({
   messageId: message.id,
   isLocal: 0,
   uuid: '',

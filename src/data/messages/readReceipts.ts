@@ -54,7 +54,7 @@ export function setReadCount(messageIds: Id[], reader: Id, groupId: Id, time = s
 let runningSends = 0
 
 /** Runs a task that stores messages only after sending them. Receipts that arrive earlier fail and are retried. */
-export async function deferEarlyReceiptsDuring<T>(work: () => Promise<T>): Promise<T> {
+export async function failEarlyReceiptsDuring<T>(work: () => Promise<T>): Promise<T> {
   runningSends++
   try {
     return await work()

@@ -15,7 +15,7 @@ import { signInForTest } from '../testAccount'
 import { GetMessageList } from './history'
 import { clearaction, clearMessages, updateRecall } from './messages'
 import { updateUnReads } from './readReceipts'
-import { storeMessages } from './receive'
+import { storeMessagesAndUpdateChats } from './receive'
 
 let me = 1000
 let lastId = 0
@@ -47,10 +47,10 @@ it('lists one chat per kind and peer with its latest message and unread count', 
   const news: unknown[] = []
   const stop = onAppEvent('updateMessageList', chat => news.push(chat))
   const late = from(HAN, '更早')
-  await storeMessages([from(HAN, '你好'), inGroup(HAN, '打球吗')])
-  await storeMessages([from(HAN, '在吗'), from(0, '系统维护', { action: '2' }), from(0, '新服务', { action: '5' })])
+  await storeMessagesAndUpdateChats([from(HAN, '你好'), inGroup(HAN, '打球吗')])
+  await storeMessagesAndUpdateChats([from(HAN, '在吗'), from(0, '系统维护', { action: '2' }), from(0, '新服务', { action: '5' })])
   stop()
-  await storeMessages([late])
+  await storeMessagesAndUpdateChats([late])
   expect(await shown()).toEqual(['service 0 服务通知 1 新服务', 'system 0 系统通知 1 系统维护', `chat ${HAN} 韩梅梅 3 在吗`, `group ${GROUP} 羽毛球 1 打球吗`])
   expect(tabBar.list[0].badge).toBe('6')
   expect(news).toEqual([{ type: 'chat', id: HAN }, { type: 'group', id: GROUP }, { type: 'chat', id: HAN }, { type: 'system', id: 0 }, { type: 'service', id: 0 }])
@@ -61,7 +61,7 @@ it.each([
   ['days ahead of every clock', 3 * 86_400_000, false],
 ])('dates a message %s', async (_, ahead, isKept) => {
   const timestamp = Date.now() + ahead
-  await storeMessages([from(HAN, '你好', { timestamp })])
+  await storeMessagesAndUpdateChats([from(HAN, '你好', { timestamp })])
   const { data: [row] } = await GetMessageList(HAN, 0)
   expect(row.timestamp === timestamp).toBe(isKept)
   expect(row.timestamp).toBeGreaterThan(Date.now() - 60_000)
@@ -69,7 +69,7 @@ it.each([
 
 it('keeps showing a quiet group\'s latest message after cleaning up old ones', async () => {
   const days = (count: number) => ({ timestamp: Date.now() - count * 86_400_000 })
-  await storeMessages([inGroup(31, '很久以前', days(70)), inGroup(31, '打球吗', days(50)), inGroup(31, '移出了成员', { ...days(40), action: '312' })])
+  await storeMessagesAndUpdateChats([inGroup(31, '很久以前', days(70)), inGroup(31, '打球吗', days(50)), inGroup(31, '移出了成员', { ...days(40), action: '312' })])
   expect(await shown()).toEqual([`group ${GROUP} 羽毛球 3 移出了成员`])
   await clearaction()
   expect(await shown()).toEqual([`group ${GROUP} 羽毛球 2 打球吗`])
@@ -79,30 +79,30 @@ it('keeps showing a quiet group\'s latest message after cleaning up old ones', a
 
 it('ignores a message that is delivered twice', async () => {
   const [hello, question] = [from(HAN, '你好'), from(HAN, '你好')]
-  await storeMessages([hello, question, question])
+  await storeMessagesAndUpdateChats([hello, question, question])
   expect(await shown()).toEqual([`chat ${HAN} 韩梅梅 2 你好`])
 
   await updateUnReads(HAN, 0)
   await updateRecall(question.id!, '101', HAN)
   const { data } = await GetMessageList(HAN, 0)
-  await storeMessages([question, hello])
+  await storeMessagesAndUpdateChats([question, hello])
   expect((await GetMessageList(HAN, 0)).data).toEqual(data)
   expect(await shown()).toEqual([`chat ${HAN} 韩梅梅 0 撤回了一条消息`])
   expect(tabBar.list[0].badge).toBe('')
 })
 
 it('marks each member who mentions the user or everyone once', async () => {
-  await storeMessages([inGroup(31, '@李雷\u00A0来吗'), inGroup(32, '@李明 来吗'), inGroup(33, '所 有 人 注意'), inGroup(31, '@李雷')])
+  await storeMessagesAndUpdateChats([inGroup(31, '@李雷\u00A0来吗'), inGroup(32, '@李明 来吗'), inGroup(33, '所 有 人 注意'), inGroup(31, '@李雷')])
   expect(await marks()).toEqual([[31, 33]])
   // The user has a nickname in this group.
   await insert(MemeberTable, [{ uid: me, groupId: GROUP, name: '李雷', alias: '球王' }])
-  await storeMessages([inGroup(34, '所有人'), inGroup(35, '好'), inGroup(36, '@球王')])
+  await storeMessagesAndUpdateChats([inGroup(34, '所有人'), inGroup(35, '好'), inGroup(36, '@球王')])
   expect(await marks()).toEqual([[31, 33, 34, 36]])
 })
 
 it('doesn\'t count messages in the open chat or from the user\'s other devices', async () => {
   useUser().routePath = { id: String(GROUP), action: '3' }
-  await storeMessages([
+  await storeMessagesAndUpdateChats([
     inGroup(31, '@李雷'),
     from(HAN, '一'),
     from(me, '我在电脑上', { action: '109', extra: String(HAN) }),
@@ -117,7 +117,7 @@ it('doesn\'t count messages in the open chat or from the user\'s other devices',
 })
 
 it('counts a muted chat\'s messages, but not in the tab\'s badge', async () => {
-  await storeMessages([inGroup(31, '一'), inGroup(31, '二'), inGroup(31, '退出群聊', { action: '302' }), from(HAN, '三')])
+  await storeMessagesAndUpdateChats([inGroup(31, '一'), inGroup(31, '二'), inGroup(31, '退出群聊', { action: '302' }), from(HAN, '三')])
   await handleTabBarBadge()
   expect(tabBar.list[0].badge).toBe('3')
   await setGroupDisturb(GROUP, 1)
@@ -132,16 +132,16 @@ it('counts a muted chat\'s messages, but not in the tab\'s badge', async () => {
 it('reactivates an ended chat only for later messages', async () => {
   const [first, between, after] = [from(HAN, '一'), from(HAN, '二'), from(HAN, '四')]
   const end = Number(between.timestamp) + 1
-  await storeMessages([first])
+  await storeMessagesAndUpdateChats([first])
   await setReplyRmove({ type: 'chat', sender: HAN }, end)
-  await storeMessages([between])
+  await storeMessagesAndUpdateChats([between])
   expect(await chats()).toMatchObject([{ remove: 1, content: '二' }])
-  await storeMessages([after])
+  await storeMessagesAndUpdateChats([after])
   expect(await chats()).toMatchObject([{ remove: 0, content: '四' }])
 })
 
 it('shows pinned chats first, and no badge for a missed call', async () => {
-  await storeMessages([from(HAN, '一'), from(13, '', { action: '901', state: 0 })])
+  await storeMessagesAndUpdateChats([from(HAN, '一'), from(13, '', { action: '901', state: 0 })])
   expect(await chats()).toMatchObject([{ sender: 13, badge: 0, content: '{"text":"未接电话","type":"video"}' }, { sender: HAN }])
   await setTop(HAN, 'chat', 1)
   expect(await chats()).toMatchObject([{ sender: HAN }, { sender: 13 }])
@@ -150,10 +150,10 @@ it('shows pinned chats first, and no badge for a missed call', async () => {
 it('shows the sum of the chats\' badges on the tab, without muted ones', async () => {
   const counts = async () => [(await chats()).filter(({ disturb }) => disturb !== 1).reduce((sum, { badge }) => sum + badge, 0), tabBar.list[0].badge]
   await setSystemDisturb(0, 1)
-  await storeMessages([from(HAN, '一'), from(13, '', { action: '901', state: 0 }), from(0, '系统维护', { action: '2' }), from(0, '新服务', { action: '5' })])
+  await storeMessagesAndUpdateChats([from(HAN, '一'), from(13, '', { action: '901', state: 0 }), from(0, '系统维护', { action: '2' }), from(0, '新服务', { action: '5' })])
   expect(await counts()).toEqual([2, '2'])
   await storeAccountData({ silentNotificationList: [MUTE_TYPE.service, MUTE_TYPE.interaction].map(type => ({ targetId: 0, type })) })
-  await storeMessages([from(0, '赞了你', { action: '6' })])
+  await storeMessagesAndUpdateChats([from(0, '赞了你', { action: '6' })])
   expect(await counts()).toEqual([2, '2'])
   expect((await chats()).filter(({ disturb }) => disturb === 1).map(({ type }) => type)).toEqual(['interaction', 'service'])
 })
@@ -163,15 +163,15 @@ it('quotes only messages of the same chat, without nested quotes', async () => {
   const secret = from(13, '秘密')
   const answer = from(HAN, '七点', { title: JSON.stringify({ qt: asked.id }) })
   const again = from(HAN, '好', { title: JSON.stringify({ qt: answer.id }) })
-  await storeMessages([asked, secret, answer])
-  await storeMessages([again, from(HAN, '偷看', { title: JSON.stringify({ qt: secret.id }) }), from(HAN, '坏标题', { title: '{"qt":' })])
+  await storeMessagesAndUpdateChats([asked, secret, answer])
+  await storeMessagesAndUpdateChats([again, from(HAN, '偷看', { title: JSON.stringify({ qt: secret.id }) }), from(HAN, '坏标题', { title: '{"qt":' })])
   const quotes = (await GetMessageList(HAN, 0)).data.map(({ quote }) => quote && JSON.parse(quote))
   expect(quotes).toMatchObject(['', '', { content: '七点', quote: '' }, { content: '几点' }, ''])
 })
 
 it('keeps the chats of different accounts apart', async () => {
   const first = me
-  await storeMessages([from(HAN, '给第一个')])
+  await storeMessagesAndUpdateChats([from(HAN, '给第一个')])
   await signInForTest(++me, '另一个')
   expect(await chats()).toEqual([])
   await signInForTest(first, '李雷')

@@ -82,7 +82,7 @@ function chatsOf(rows: NewMessage[], me: number): ChatReference[] {
  * Saves received messages and notices of any chats; updates the chat list and open pages after each batch. Saves the
  * messages named in `recalls` as recalled. Redelivered messages are ignored, so that they stay read or recalled.
  */
-export async function storeMessages(packets: SocketPacket[], db = database(), recalls: Recall[] = []): Promise<void> {
+export async function storeMessagesAndUpdateChats(packets: SocketPacket[], db = database(), recalls: Recall[] = []): Promise<void> {
   for (let start = 0; start < packets.length; start += BATCH_SIZE) {
     const newRows = await storeBatch(packets.slice(start, start + BATCH_SIZE), recalls, db)
     if (!newRows.length)

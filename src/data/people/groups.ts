@@ -31,7 +31,7 @@ export function findMember(uid: Id, groupId: Id, db = database()): Promise<Membe
 }
 
 /** Whether the user can't write in a group because "全员禁言" (mute all) is on. The owner and managers still can. */
-export async function isUserSilencedInGroup(groupId: Id, db = database()): Promise<boolean> {
+export async function isSilencedByMuteAll(groupId: Id, db = database()): Promise<boolean> {
   const [group, membership] = await Promise.all([findGroup(groupId, db), findMember(db.userId, groupId, db)])
   return group?.state === ALL_MUTED && !sameId(group.uid, db.userId) && membership?.type !== MANAGER
 }

@@ -2,7 +2,7 @@ import type { Database } from '../database'
 import { expect, it, vi } from 'vitest'
 import { createOwnMessageRow } from '@/data/messages/messageRow'
 import { insertMessage } from '@/data/messages/messages'
-import { storeMessages } from '@/data/messages/receive'
+import { storeMessagesAndUpdateChats } from '@/data/messages/receive'
 import { signInForTest } from '@/data/testAccount'
 import { getItem, setItem } from '@/store/cache'
 import { damagedDatabaseOf } from '../connection'
@@ -35,7 +35,7 @@ it.each([
   const db = await signInForTest(ME, '林夏')
   setItem(`${ME}_FILLED`, true)
   const packet = (id: number) => ({ id, action: '0', sender: FRIEND, receiver: ME, content: `第${id}句`, format: 0, timestamp: id })
-  await storeMessages(Array.from({ length: COUNT }, (_, index) => packet(index + 1)))
+  await storeMessagesAndUpdateChats(Array.from({ length: COUNT }, (_, index) => packet(index + 1)))
   await insertMessage(createOwnMessageRow({ action: '0', sender: ME, receiver: FRIEND, extra: ME, content: '还没发出', format: 0, uuid: 'unsent', timestamp: COUNT + 1, loading: 1 }))
   const pages = await db.all<{ pageno: number, ncell: number }>(`SELECT pageno, ncell FROM dbstat WHERE name = 'Messages' AND pagetype = 'leaf' ORDER BY pageno`)
   const bad = damagedPages.map(place => pages[place])

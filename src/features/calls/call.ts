@@ -15,7 +15,7 @@ import { toast } from '@/frame/overlays'
 import { waitForRetryDelayOrNetwork } from '@/frame/waitForRetryDelayOrNetwork'
 import { getPermissionState } from '@/platform/permissions'
 import { useUser } from '@/store/user'
-import { addPendingCallRecord, saveEndedCall } from './callRecords'
+import { addPendingCallRecord, saveCallAndMarkHandled } from './callRecords'
 import { formatCallDuration } from './formatCallDuration'
 import { NO_DEVICE, OUTCOMES, startCallStateMachine } from './stateMachine'
 
@@ -285,7 +285,7 @@ export abstract class Call {
     }
     if (db.closed)
       return
-    await saveEndedCall({ ...pendingRecord, record: write(seconds) }, db)
+    await saveCallAndMarkHandled({ ...pendingRecord, record: write(seconds) }, db)
     removePending()
   }
 }

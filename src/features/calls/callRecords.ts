@@ -122,7 +122,7 @@ declare module '@/store/cache' {
 }
 
 /** Saves the record of a one-to-one or group call in the database, and marks its invitation as handled. */
-export async function saveEndedCall({ record, at, invitation }: PendingCallRecord, db = database()): Promise<void> {
+export async function saveCallAndMarkHandled({ record, at, invitation }: PendingCallRecord, db = database()): Promise<void> {
   if ('end' in record)
     await saveCallInChat(record.end, record.name, db, at)
   else
@@ -152,7 +152,7 @@ export async function savePendingCallRecords(): Promise<void> {
   const db = database()
   for (const pendingRecord of getItem(`${db.userId}_CALL_NOTES`) ?? []) {
     try {
-      await saveEndedCall(pendingRecord, db)
+      await saveCallAndMarkHandled(pendingRecord, db)
     }
     catch (error) {
       console.error('call record', error)
@@ -178,7 +178,7 @@ export const isMissedInvitation = ({ state }: SocketPacket): boolean => sameId(s
 /**
  * Saves a missed group call in the call history. Ignores one-to-one calls, which are recorded as messages in the chat.
  */
-export async function saveMissedToCallHistory(packet: SocketPacket): Promise<void> {
+export async function saveMissedCallIfGroup(packet: SocketPacket): Promise<void> {
   if (extractGroupCallTag(packet) && packetDefinitionOf(packet)?.later === 'missedGroupCall')
     await saveToCallHistory({ tag: extractGroupCallTag(packet), host: Number(packet.sender), people: parseMemberNamesById(packet.content), isVideo: packet.action === ACTION.groupVideoCall }, 'missed')
 }

@@ -3,7 +3,7 @@ import { createPinia, setActivePinia } from 'pinia'
 import { beforeEach, expect, it, vi } from 'vitest'
 import * as api from '@/api/webrtc'
 import { markPacketsHandled } from '@/data/messages/inbox'
-import { confirmNewPacket } from '@/messaging/connection/packetConfirmation'
+import { tryToConfirmPacket } from '@/messaging/connection/packetConfirmation'
 import { callPlugin } from '@/platform/callPlugin'
 import { useUser } from '@/store/user'
 import { acquireCallSlot } from '../media/callSlot'
@@ -20,8 +20,8 @@ vi.mock('@/platform/callPlugin', () => {
 vi.mock('@/api/webrtc', () => ({ busyCall: vi.fn(async () => {}), busyCalls: vi.fn(async () => {}) }))
 vi.mock('./currentCall', () => ({}))
 vi.mock('@/data/messages/inbox', () => ({ markPacketsHandled: vi.fn(async () => {}) }))
-vi.mock('@/messaging/connection/packetConfirmation', () => ({ confirmNewPacket: vi.fn(async () => true) }))
-vi.mock('./callRecords', async importOriginal => ({ ...await importOriginal<typeof records>(), saveCallInChat: vi.fn(), saveToCallHistory: vi.fn(), saveMissedToCallHistory: vi.fn() }))
+vi.mock('@/messaging/connection/packetConfirmation', () => ({ tryToConfirmPacket: vi.fn(async () => true) }))
+vi.mock('./callRecords', async importOriginal => ({ ...await importOriginal<typeof records>(), saveCallInChat: vi.fn(), saveToCallHistory: vi.fn(), saveMissedCallIfGroup: vi.fn() }))
 
 beforeEach(() => {
   vi.clearAllMocks()
@@ -70,7 +70,7 @@ it('refuses to start a call or a meeting while the user is on a live seat, becau
 
 it('releases the call slot after a missed call, or one that the plug-in failed to start', async () => {
   checkNativeCall(packet(910, { state: 0, extra: 'tag' }))
-  expect(records.saveMissedToCallHistory).toHaveBeenCalled()
+  expect(records.saveMissedCallIfGroup).toHaveBeenCalled()
   expect(callPlugin!.onRoomIncomingCall).not.toHaveBeenCalled()
   vi.mocked(callPlugin!.onSingleIncomingCall).mockRejectedValueOnce(new Error('no microphone'))
   vi.spyOn(console, 'error').mockImplementationOnce(() => {})
@@ -91,11 +91,11 @@ it.each([
 it('confirms an invitation once its call is recorded, so that it isn\'t delivered again as missed', async () => {
   const invitation = packet(901, { id: 5 })
   checkNativeCall(invitation)
-  expect(confirmNewPacket).not.toHaveBeenCalled()
+  expect(tryToConfirmPacket).not.toHaveBeenCalled()
   const end = { key: 'ACTION_CALL_FINISHED', data: { state: 0, role: 1, type: 1, uid: 2, duration: 1000 } } as const
   await handleListenNative(end)
   await handleListenNative(end)
-  expect(vi.mocked(confirmNewPacket).mock.calls).toEqual([[invitation]])
+  expect(vi.mocked(tryToConfirmPacket).mock.calls).toEqual([[invitation]])
   expect(markPacketsHandled).toHaveBeenCalledWith([invitation])
 })
 

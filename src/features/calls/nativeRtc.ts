@@ -14,14 +14,14 @@ import { markPacketsHandled } from '@/data/messages/inbox'
 import { findFriends } from '@/data/people/users'
 import { jump_url } from '@/frame/navigation'
 import { sendBufferTag } from '@/messaging/connection/connection'
-import { confirmNewPacket } from '@/messaging/connection/packetConfirmation'
+import { tryToConfirmPacket } from '@/messaging/connection/packetConfirmation'
 import { callPlugin } from '@/platform/callPlugin'
 import { sessionState } from '@/session/sessionState'
 import { useUser } from '@/store/user'
 import { ACTION, packetDefinitionOf } from '@/wire/packets'
 import { acquireCallSlot } from '../media/callSlot'
 import { createLivekitMessage } from '../meetings/meetingRecords'
-import { isMissedInvitation, parseMemberNamesById, saveCallInChat, saveMissedToCallHistory, saveToCallHistory } from './callRecords'
+import { isMissedInvitation, parseMemberNamesById, saveCallInChat, saveMissedCallIfGroup, saveToCallHistory } from './callRecords'
 import { formatCallDuration } from './formatCallDuration'
 
 /**
@@ -66,7 +66,7 @@ async function confirmInvitation(): Promise<void> {
   if (!answered)
     return
   await markPacketsHandled([answered])
-  await confirmNewPacket(answered)
+  await tryToConfirmPacket(answered)
 }
 
 /**
@@ -148,7 +148,7 @@ export function checkNativeCall(packet: SocketPacket): void {
     return
   }
   if (isMissedInvitation(packet))
-    return void saveMissedToCallHistory(packet)
+    return void saveMissedCallIfGroup(packet)
   // The same person calls again after restarting the app: frees the slot that their previous call still holds.
   if (isPairCall && sameId(user.callId, sender))
     releaseCallSlot()

@@ -3,11 +3,11 @@ import type { SocketPacket } from '@/wire/packet'
 import { watch } from 'vue'
 import { busyCall, busyCalls } from '@/api/webrtc'
 import { serverNow } from '@/common/time/serverTime'
-import { confirmNewPacket } from '@/messaging/connection/packetConfirmation'
+import { tryToConfirmPacket } from '@/messaging/connection/packetConfirmation'
 import { enqueuePacket } from '@/messaging/receiveQueue'
 import { useUser } from '@/store/user'
 import { ACTION, createPacketMatcher, packetDefinitionOf } from '@/wire/packets'
-import { extractGroupCallTag, isMissedInvitation, parseMemberNamesById, saveMissedToCallHistory } from './callRecords'
+import { extractGroupCallTag, isMissedInvitation, parseMemberNamesById, saveMissedCallIfGroup } from './callRecords'
 import { currentCall, openCallPage, setCurrentCallUntilEnded } from './currentCall'
 import { GroupCall } from './groupCall'
 import { PairCall } from './pairCall'
@@ -40,7 +40,7 @@ const hasAlreadyEnded = (packet: SocketPacket) => {
   return at >= Number(packet.timestamp) && serverNow() - at < MAX_DELAY_MS
 }
 
-const confirmReceipt = (packet: SocketPacket) => void confirmNewPacket(packet).catch(error => console.debug('invitation', error))
+const confirmReceipt = (packet: SocketPacket) => void tryToConfirmPacket(packet).catch(error => console.debug('invitation', error))
 
 /**
  * Confirms an invitation to the server only when it no longer rings: until then, the user's other devices and a
@@ -118,7 +118,7 @@ export async function checkCall(packet: SocketPacket): Promise<void> {
   if (!isMissedInvitation(packet) && hasAlreadyEnded(packet) && !invitation.isGroupCall)
     return enqueuePacket({ ...packet, state: 0 })
   if (isMissedInvitation(packet) || hasAlreadyEnded(packet)) {
-    await saveMissedToCallHistory(packet)
+    await saveMissedCallIfGroup(packet)
     return confirmReceipt(packet)
   }
   const call = invitation.isGroupCall

@@ -4,7 +4,7 @@ import { nextTick } from 'vue'
 import { groupContactsByLetter } from '@/common/texts/groupContactsByLetter'
 import { get_long_press, MENU_SIZE } from '@/pages/index/longPressPlace'
 import { findNextUnreadChatIndex } from '@/pages/index/nextUnreadChat'
-import { chatNameOf, chatPageOf, chatTypeLabelOf, hasMention } from './conversation'
+import { chatNameOf, chatPageOf, chatTypeLabelOf, hasUnreadMention } from './conversation'
 
 /** The server knows one person as customer service. */
 vi.mock('@/api/login', async original => ({
@@ -45,7 +45,7 @@ it.each([
 })
 
 it('detects a mention only in a non-empty list', () => {
-  expect(['[{"extra":5}]', '[]', '', '{}', 'x'].map(symbols => hasMention(chat({ symbols })))).toEqual([true, false, false, false, false])
+  expect(['[{"extra":5}]', '[]', '', '{}', 'x'].map(symbols => hasUnreadMention(chat({ symbols })))).toEqual([true, false, false, false, false])
 })
 
 it('jumps to the next unread chat, even if the previous one was read meanwhile', () => {

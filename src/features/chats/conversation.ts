@@ -53,7 +53,7 @@ export function chatTypeLabelOf(row: ChatListRow): ChatTypeLabel | undefined {
     return { text: '客服', icon: '/static/customer_service_icon.svg', color: '#057a56' }
 }
 
-export function hasMention(row: ChatListRow): boolean {
+export function hasUnreadMention(row: ChatListRow): boolean {
   const mentions = tryParseJson<unknown[]>(row.symbols)
   return Array.isArray(mentions) && mentions.length > 0
 }

@@ -3,7 +3,7 @@ import type { FileContent } from './media'
 import { toast } from '@/frame/overlays'
 import { usePage } from '@/frame/page'
 import { getDownloadController } from '../files/downloads'
-import { chatFileUrl } from './media'
+import { serverUrlOfChatFile } from './media'
 
 /**
  * For the pages that download a file from a chat. Returns the file named in the page's URL, its download, and a
@@ -12,7 +12,7 @@ import { chatFileUrl } from './media'
 export function useFileDownloadPage(): { file: Pick<FileContent, 'name' | 'size'>, download: DownloadController, open: () => Promise<void> } {
   const { file = '', name = '', size = '' } = usePage().query
   const bytes = Number(size) || 0
-  const download = getDownloadController(file, `${chatFileUrl(file)}?name=${encodeURIComponent(name)}`, bytes)
+  const download = getDownloadController(file, `${serverUrlOfChatFile(file)}?name=${encodeURIComponent(name)}`, bytes)
   return {
     file: { name, size: bytes },
     download,

@@ -7,7 +7,7 @@ import { getGroupMessage, getp2pMessage } from '@/api/message'
 import { sameId } from '@/common/ids'
 import { serverNow } from '@/common/time/serverTime'
 import { chatReferenceOfMessage } from '@/data/chats/chatReference'
-import { findMessagesWhere, findUnconfirmedMessages } from '@/data/messages/history'
+import { findMessagesWhere, findOwnUnconfirmedMessages } from '@/data/messages/history'
 import { updateMessageId } from '@/data/messages/messages'
 import { database } from '@/db/currentDatabase'
 import { emitAppEvent } from '@/frame/appEvents'
@@ -79,7 +79,7 @@ const RETRY_DELAY_MS = 15_000
  */
 export async function checkUnconfirmedMessages(): Promise<void> {
   const db = database()
-  const rows = (await findUnconfirmedMessages(MAX_AGE_MS, db)).filter(row => !isBeingSent(row))
+  const rows = (await findOwnUnconfirmedMessages(MAX_AGE_MS, db)).filter(row => !isBeingSent(row))
   const loadHistoryPage = createHistoryLoader()
   for (const row of rows) {
     const delivered = await findSentMessageOnServer(row, db, true, loadHistoryPage)

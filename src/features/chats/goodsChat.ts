@@ -30,7 +30,7 @@ const CHAT_PAGE = 'pages/dialog/index'
 const CUSTOMER_SERVICE = 1
 
 /** Whether the chat offers to send the goods; if false, the chat offers to send the order */
-export const isAboutGoods = ({ type }: Pick<GoodsContext, 'type'>): boolean => Number(type) === GOODS
+export const isGoodsNotOrder = ({ type }: Pick<GoodsContext, 'type'>): boolean => Number(type) === GOODS
 
 function isChatWith(id: Id, page?: OpenPage): boolean {
   return page?.route.path === CHAT_PAGE && page.query.action === ACTION.message && sameId(page.query.id, id)

@@ -6,7 +6,7 @@ import { FORMAT } from '@/wire/formats'
 
 /** The server's storage folder for chat files */
 export const [CHAT_BUCKET] = siteinfo.chatImage.split('/').slice(-2)
-export const chatFileUrl = (name: string): string => siteinfo.baseUrl + siteinfo.chatImage + encodeURIComponent(removeLoneSurrogates(name))
+export const serverUrlOfChatFile = (name: string): string => siteinfo.baseUrl + siteinfo.chatImage + encodeURIComponent(removeLoneSurrogates(name))
 
 export interface PictureContent {
   bucket: string
@@ -66,7 +66,7 @@ function parseContent({ content }: Content) {
   return { text, size, sizes }
 }
 
-/** Returns the names of a picture message's files, and the picture's size. `chatFileUrl` returns a file's URL. */
+/** Returns the names of a picture message's files, and the picture's size. `serverUrlOfChatFile` returns a file's URL. */
 export function parsePictureMessage(message: Content): { imageName: string, thumbName: string } & PictureSize | undefined {
   const { text, sizes } = parseContent(message)
   const full = text('image') || text('thumb')

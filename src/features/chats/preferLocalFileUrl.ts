@@ -1,5 +1,5 @@
 import { outboxUrlOf } from '../files/outbox'
-import { chatFileUrl } from './media'
+import { serverUrlOfChatFile } from './media'
 
 /**
  * Returns the URL to display a message's file from: this device's copy if the user sent the file and it's still stored
@@ -10,5 +10,5 @@ export function preferLocalFileUrl(name: string, isOwn: boolean, fallbackName = 
   const localUrl = (fileName: string) => isOwn ? outboxUrlOf(fileName) : ''
   const local = localUrl(name)
   const displayedUrl = local === '' && fallbackName ? localUrl(fallbackName) : local
-  return displayedUrl === undefined ? '' : displayedUrl || chatFileUrl(name)
+  return displayedUrl === undefined ? '' : displayedUrl || serverUrlOfChatFile(name)
 }

@@ -9,7 +9,7 @@ import { serverNow } from '@/common/time/serverTime'
 import { recountUnreadMessages, upsertChatsFromMessages } from '@/data/chats/upsertChatsFromMessages'
 import { findMessagesWhere } from '@/data/messages/history'
 import { updateMessageId } from '@/data/messages/messages'
-import { storeMessages } from '@/data/messages/receive'
+import { storeMessagesAndUpdateChats } from '@/data/messages/receive'
 import { isOwnMessage } from '@/data/people/authors'
 import { database } from '@/db/currentDatabase'
 import { CHAT_OF_MESSAGE } from '@/db/messageTables'
@@ -53,7 +53,7 @@ async function restoreChat({ type, id }: ChatReference, before: number, db: Data
   const packets = data.filter(hasValidOrNoId).map(normalisePacket).filter(({ timestamp }) => Number(timestamp) < before).map((packet): SocketPacket => ({ ...packet, unread: isMine(packet) ? 1 : 0, loading: 0 }))
   await eventQueue(async () => {
     await matchOwnMessages(packets.filter(isMine), db)
-    await storeMessages(packets, db)
+    await storeMessagesAndUpdateChats(packets, db)
   })
 }
 

@@ -102,7 +102,7 @@ export async function forwardPostToChats(post: DynamicPost): Promise<void> {
 }
 
 /** Publishes a post. Its pictures or video must be uploaded before; `content` contains their URLs. */
-export async function publishPost(post: NewDynamic): Promise<void> {
+export async function publishUploadedPost(post: NewDynamic): Promise<void> {
   await publishDynamic(post)
   emitAppEvent('publish_updates')
   emitAppEvent('refresh_user_dynamics')

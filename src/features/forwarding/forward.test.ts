@@ -3,10 +3,10 @@ import type { Forwarding } from './forward'
 import type { Recipient } from '@/data/messages/recipients'
 import { afterAll, beforeAll, expect, it, vi } from 'vitest'
 import { formatChatKey } from '@/data/chats/chatReference'
-import { Device, startServerForTestedApps } from '@/messaging/testing'
+import { Device, startLocalServerForApps } from '@/messaging/testing'
 
 let server: TestServer
-beforeAll(async () => server = await startServerForTestedApps())
+beforeAll(async () => server = await startLocalServerForApps())
 afterAll(() => server.close())
 
 async function newDevice(name: string, number: number, friends: number[] = []) {

@@ -4,8 +4,8 @@ import { shallowReactive } from 'vue'
 import { messageForward } from '@/api/message'
 import { createRandomId, sameId } from '@/common/ids'
 import { formatChatKey } from '@/data/chats/chatReference'
-import { deferEarlyReceiptsDuring } from '@/data/messages/readReceipts'
-import { storeMessages } from '@/data/messages/receive'
+import { failEarlyReceiptsDuring } from '@/data/messages/readReceipts'
+import { storeMessagesAndUpdateChats } from '@/data/messages/receive'
 import { findEndedChatsAmong } from '@/data/messages/recipients'
 import { database } from '@/db/currentDatabase'
 import { openPageForResult } from '@/frame/navigation'
@@ -73,7 +73,7 @@ async function sendToRecipients(message: ForwardedMessage, uuid: string, recipie
     return confirmation ? [{ recipient, packet: toPacket(recipient, message, confirmation.mid, confirmation.timestamp) }] : []
   })
   // The messages have been sent, even if storing them here fails.
-  await storeMessages(deliveries.map(({ packet }) => packet), db).catch(error => console.error('forwarding', error))
+  await storeMessagesAndUpdateChats(deliveries.map(({ packet }) => packet), db).catch(error => console.error('forwarding', error))
   return deliveries.map(({ recipient }) => recipient)
 }
 
@@ -87,7 +87,7 @@ function createDelivery(messages: ForwardedMessage[]) {
   return async (recipients: Recipient[]): Promise<Recipient[]> => {
     const findMissingRecipients = ({ arrived }: typeof pendingMessages[number]) => recipients.filter(one => !arrived.has(formatChatKey(one)))
     for (const pending of pendingMessages.filter(one => findMissingRecipients(one).length)) {
-      const recipientsReached = await deferEarlyReceiptsDuring(() => sendToRecipients(pending.message, pending.uuid, findMissingRecipients(pending), db))
+      const recipientsReached = await failEarlyReceiptsDuring(() => sendToRecipients(pending.message, pending.uuid, findMissingRecipients(pending), db))
       recipientsReached.forEach(one => pending.arrived.add(formatChatKey(one)))
       retryEarlyReceipts()
     }

@@ -4,7 +4,7 @@ import { agreeFriend, FindUserById } from '@/api/friend'
 import { userCustomerInfo } from '@/api/login'
 import { sameId } from '@/common/ids'
 import { serverNow } from '@/common/time/serverTime'
-import { storeMessages } from '@/data/messages/receive'
+import { storeMessagesAndUpdateChats } from '@/data/messages/receive'
 import { editApply, findApply, setApplyUnread } from '@/data/people/friendRequests'
 import { findUser, insertFriend, setUserAlias } from '@/data/people/users'
 import { database } from '@/db/currentDatabase'
@@ -28,7 +28,7 @@ async function addFriend(uid: number, remark: string, since: number, db: Databas
   const customerService = (await userCustomerInfo(uid, true).catch(() => undefined))?.data
   await insertFriend(friend, db)
   await editApply(uid, { status: REQUEST_ACCEPTED }, db)
-  await storeMessages([{
+  await storeMessagesAndUpdateChats([{
     action: ACTION.friendAccepted,
     sender: db.userId,
     receiver: uid,

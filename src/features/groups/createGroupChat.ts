@@ -1,6 +1,6 @@
 import { createGroup, getGroupWithOwnMembership } from '@/api/group'
 import { serverNow } from '@/common/time/serverTime'
-import { storeMessages } from '@/data/messages/receive'
+import { storeMessagesAndUpdateChats } from '@/data/messages/receive'
 import { insertGroup } from '@/data/people/groups'
 import { database } from '@/db/currentDatabase'
 import { useUser } from '@/store/user'
@@ -29,7 +29,7 @@ export async function createGroupChat(others: Member[]): Promise<void> {
   await insertGroup(group, db)
   // Not awaited: the group can be used before its picture is uploaded.
   drawAndSetGroupPicture(id, [me.id, ...others.map(one => one.id)]).catch(error => console.debug('group picture', error))
-  await storeMessages([{
+  await storeMessagesAndUpdateChats([{
     action: ACTION.groupEntered,
     sender: id,
     receiver: me.id,

@@ -1,7 +1,7 @@
 import { expect, it, vi } from 'vitest'
 import { uploadRobotLogo } from '@/api/account'
 import { MAX_AVATAR_PIXELS } from '@/wire/upload'
-import { createRobot } from './robots'
+import { addRobot } from './robots'
 
 vi.mock('@/api/account', () => ({ robotCreate: async () => ({ data: { id: 7 } }), uploadRobotLogo: vi.fn(async () => {}) }))
 vi.mock('@/data/people/groups')
@@ -11,7 +11,7 @@ vi.mock('@/platform/pictureSize', () => ({ readPictureSize: async () => ({ width
 vi.mock('@/platform/resizePicture', () => ({ pictureTools: { copy: async (_: Blob, width: number, height: number) => ({ width, height }) } }))
 
 it('compresses a photo to the size that the server accepts for avatars', async () => {
-  await createRobot({ groupId: 1, name: '天气', webhook: '' }, new Blob(['photo']))
+  await addRobot({ groupId: 1, name: '天气', webhook: '' }, new Blob(['photo']))
   const { width, height } = vi.mocked(uploadRobotLogo).mock.calls[0][1] as unknown as { width: number, height: number }
   expect(width * height).toBeLessThanOrEqual(MAX_AVATAR_PIXELS)
   expect(width / height).toBeCloseTo(4 / 3, 2)

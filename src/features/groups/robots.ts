@@ -21,7 +21,7 @@ export async function fetchAndStoreRobots(groupId: Id): Promise<RobotRecord[] | 
   return robotList
 }
 
-export async function createRobot(robot: { groupId: number, name: string, webhook: string }, logo?: Blob): Promise<void> {
+export async function addRobot(robot: { groupId: number, name: string, webhook: string }, logo?: Blob): Promise<void> {
   const db = database()
   const { data } = await robotCreate(robot)
   // The robot exists on the server even if its picture couldn't be uploaded.

@@ -10,7 +10,7 @@ import { serverNow } from '@/common/time/serverTime'
 import { removeLocalServerHost } from '@/common/trustedUrls'
 import { withLoadingMask } from '@/frame/overlays'
 import { createStillOnPageCheck } from '@/frame/stillOnPageCheck'
-import { getInstalledVersionCode } from '@/platform/appVersion'
+import { getRunningVersionCode } from '@/platform/appVersion'
 import { getAvatar } from '@/store/avatars'
 import { useUser } from '@/store/user'
 import { ROOM_TYPE, ROOM_VISIBILITY, SEAT_COUNT, STREAM_SOURCE } from '@/wire/live'
@@ -82,7 +82,7 @@ export function createBroadcastStarter(devices: LiveDevices) {
       type: type === ROOM_TYPE.voice ? '1' : '0',
       maxSeatCount: SEAT_COUNT[type],
       extend: JSON.stringify({ direction, streamType: STREAM_SOURCE.camera, imInfo: group }),
-      version: await getInstalledVersionCode(),
+      version: await getRunningVersionCode(),
     } as const
     const signal = cancelPendingEndRequests()
     try {

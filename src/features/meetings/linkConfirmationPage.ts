@@ -2,7 +2,7 @@ import type { Infer } from '@/common/schema'
 import type { Query } from '@/frame/stack/urls'
 import type { CallMemberMap } from '@/wire/webrtc'
 import { tryParseJson } from '@/common/json'
-import { flag, id, list, parseWithSchema, record, text } from '@/common/schema'
+import { flag, id, list, record, text, tryParseWithSchema } from '@/common/schema'
 import { findCallRoomTag } from '@/data/messages/calls'
 import { findFriends } from '@/data/people/users'
 
@@ -22,7 +22,7 @@ interface ConfirmationPage {
  * link could call strangers, or call friends under false names.
  */
 async function findPickedFriends(group: string): Promise<CallMemberMap> {
-  const picked = new Set(parseWithSchema(pickedUsers, tryParseJson(group))?.map(({ id }) => id))
+  const picked = new Set(tryParseWithSchema(pickedUsers, tryParseJson(group))?.map(({ id }) => id))
   const friends = (await findFriends()).filter(({ id }) => picked.has(id))
   return Object.fromEntries(friends.map(({ id, name }) => [id, name]))
 }
@@ -34,9 +34,9 @@ async function findPickedFriends(group: string): Promise<CallMemberMap> {
  */
 export async function resolveLinkConfirmationPage({ type, tag, addForm, params, group }: Query, byLink = false): Promise<ConfirmationPage | undefined> {
   if (type === 'liveadd' && addForm)
-    return { url: '/pages/livekit/liveadd', handover: parseWithSchema(joinForm, tryParseJson(addForm)) }
+    return { url: '/pages/livekit/liveadd', handover: tryParseWithSchema(joinForm, tryParseJson(addForm)) }
   if (type === 'booking' && params)
-    return { url: '/pages/livekit/booking', handover: parseWithSchema(bookingForm, tryParseJson(params)) }
+    return { url: '/pages/livekit/booking', handover: tryParseWithSchema(bookingForm, tryParseJson(params)) }
   if (type === 'quick' && group)
     return { url: '/pages/livekit/inviteBook', handover: await findPickedFriends(group) }
   if (tag && byLink && !(await findCallRoomTag(tag))?.enterTime)

@@ -7,7 +7,7 @@ import { isRefusal } from '@/api/client'
 import * as api from '@/api/livekit'
 import { createQueue } from '@/common/flow/createQueue'
 import { tryParseJson } from '@/common/json'
-import { name as nameReader, parseWithSchema } from '@/common/schema'
+import { name as nameReader, tryParseWithSchema } from '@/common/schema'
 import { formatDate } from '@/common/time/time'
 import { siteinfo } from '@/config/siteinfo'
 import { parseMemberNamesById } from '@/features/calls/callRecords'
@@ -59,7 +59,7 @@ export const MAX_MESSAGE_LENGTH = 5000
  * Cleans an attendee's name before it's displayed: attendees choose it freely, and the meeting's server doesn't check
  * it.
  */
-const cleanName = (chosenName: string) => parseWithSchema(nameReader, chosenName) ?? ''
+const cleanName = (chosenName: string) => tryParseWithSchema(nameReader, chosenName) ?? ''
 
 /**
  * The user's participation in one meeting, from joining to leaving. However it ends, camera and microphone are closed,

@@ -12,7 +12,7 @@ declare module '@/frame/appEvents' {
   }
 }
 
-export async function publishMerchantReview(...[review]: Parameters<typeof addEvaluate>): Promise<void> {
+export async function submitMerchantReview(...[review]: Parameters<typeof addEvaluate>): Promise<void> {
   await addEvaluate(review)
   emitAppEvent('evaluate_success')
 }

@@ -5,7 +5,7 @@ import { getFzList as ask } from '@/api/moment'
 import { deleteCommentOrLike, deleteMoment, deleteMomentsAfterBlocking, findMomentComment, getFzList, insertComment, insertFzList, updateComment } from '@/data/moments'
 import { storeAccountData } from '@/data/storeAccountData'
 import { signInForTest } from '@/data/testAccount'
-import { useTimeline } from './timeline'
+import { useTimelinePager } from './timeline'
 
 vi.mock('@/api/moment', async original => ({ ...await original<object>(), getFzList: vi.fn() }))
 
@@ -33,7 +33,7 @@ const listIds = async () => (await getFzList()).map(({ id, commentList }) => [id
 
 function open() {
   const scope = effectScope()
-  const timeline = scope.run(() => useTimeline())!
+  const timeline = scope.run(() => useTimelinePager())!
   return { timeline, settled: () => vi.waitFor(() => expect(timeline.loading.value).toBe(false)), scope }
 }
 

@@ -35,7 +35,7 @@ function findDeleted(storedMoments: StoredMoment[], moments: MomentPost[], isLas
  * The moments of one author, or of everybody whose moments the user can see. Each page from the server is stored. The
  * items of the list are ranges of stored moments, one per page, so it also works before the first response and offline.
  */
-export function useTimeline(uid?: number) {
+export function useTimelinePager(uid?: number) {
   const rangeEnds: (MomentPosition | undefined)[] = []
 
   async function load({ pageNum }: { pageNum: number }) {

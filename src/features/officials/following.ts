@@ -4,7 +4,7 @@ import { follow as askToFollow, unFollow as askToLeave } from '@/api/officialAcc
 import { serverNow } from '@/common/time/serverTime'
 import { deleteReply } from '@/data/chats/conversations'
 import { deleteMessage } from '@/data/messages/messages'
-import { storeMessages } from '@/data/messages/receive'
+import { storeMessagesAndUpdateChats } from '@/data/messages/receive'
 import { insertMicro, unfollowMicro } from '@/data/people/officials'
 import { database } from '@/db/currentDatabase'
 import { ACTION } from '@/wire/packets'
@@ -15,7 +15,7 @@ export async function followOfficialAndCreateChat(official: OfficialRecord): Pro
   await askToFollow(official.id)
   await insertMicro(official, db)
   const now = serverNow()
-  await storeMessages([{ id: now, timestamp: now, action: ACTION.officialMessage, sender: official.id, receiver: db.userId, content: official.greet ?? '', format: 0, isLocal: 1, title: '' }], db)
+  await storeMessagesAndUpdateChats([{ id: now, timestamp: now, action: ACTION.officialMessage, sender: official.id, receiver: db.userId, content: official.greet ?? '', format: 0, isLocal: 1, title: '' }], db)
 }
 
 export async function unfollowOfficialAndDeleteChat(id: Id): Promise<void> {

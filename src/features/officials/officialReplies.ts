@@ -1,6 +1,6 @@
 import type { OfficialWebhookMessage } from '@/wire/officialAccount'
 import { serverNow } from '@/common/time/serverTime'
-import { storeMessages } from '@/data/messages/receive'
+import { storeMessagesAndUpdateChats } from '@/data/messages/receive'
 import { findOfficial } from '@/data/people/officials'
 import { database } from '@/db/currentDatabase'
 import { FORMAT } from '@/wire/formats'
@@ -15,7 +15,7 @@ export async function storeOfficialReply(id: number, format: number, content: st
   if (!await findOfficial(id, db))
     return
   const now = serverNow()
-  await storeMessages([{ id: now, timestamp: Math.max(now, newestTime() + 1), action: ACTION.officialMessage, sender: id, receiver: db.userId, format, content, title: '', isLocal: 1 }], db)
+  await storeMessagesAndUpdateChats([{ id: now, timestamp: Math.max(now, newestTime() + 1), action: ACTION.officialMessage, sender: id, receiver: db.userId, format, content, title: '', isLocal: 1 }], db)
 }
 
 /** Sends a message to an official account and stores the account's reply. The message itself isn't stored. */

@@ -3,7 +3,7 @@ import type { OrderReply, PaymentMethod } from '@/wire/bank'
 import { tryParseJson } from '@/common/json'
 import { pickFieldsFromJson } from '@/common/schema'
 import { hint_text, withLoadingMask } from '@/frame/overlays'
-import { openAlipayPayment, openWechatPayment } from '@/platform/paymentApps'
+import { openAlipayPayment, openWechatMiniProgram } from '@/platform/paymentApps'
 import { onPaymentResult } from './paymentResults'
 import { addPendingPayment, completePaidOrder, fetchPaymentState, pauseOrderChecksWhile, waitForPaymentOutcome } from './pendingPayments'
 
@@ -83,7 +83,7 @@ async function payWithWechat(order: string, orderNumber: string | undefined, wai
   // The server may report the result before the user returns from the payment app.
   let earlyResult: boolean | undefined
   const stop = onPaymentResult('wxpay', orderNumber, isPaid => earlyResult = isPaid)
-  const { outcome } = await openWechatPayment(ghId, cashierUrl)
+  const { outcome } = await openWechatMiniProgram(ghId, cashierUrl)
   stop()
   if (outcome === 'missing')
     return createStartFailure('wxpay')

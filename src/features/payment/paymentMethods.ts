@@ -1,6 +1,6 @@
 import type { PayChannelConfig, PaymentMethod, QuickPayCard } from '@/wire/bank'
 import { payConfigList } from '@/api/payment'
-import { getInstalledVersionCode } from '@/platform/appVersion'
+import { getRunningVersionCode } from '@/platform/appVersion'
 import { PAYMENT_METHODS } from '@/wire/bank'
 
 export interface PaymentMethodRow {
@@ -45,6 +45,6 @@ function createPaymentMethods(list: PayChannelConfig[], earlierCard = 0): Paymen
  * selected if no card is the default.
  */
 export async function loadPaymentMethods(species: number, previousCard: number): Promise<PaymentMethods | undefined> {
-  const { data } = await payConfigList(species, await getInstalledVersionCode())
+  const { data } = await payConfigList(species, await getRunningVersionCode())
   return data && createPaymentMethods(data, previousCard)
 }

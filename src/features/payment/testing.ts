@@ -117,7 +117,7 @@ export class Payer {
     })
     vi.doMock('@/platform/paymentApps', () => ({
       openAlipayPayment: (order: string) => unlessClosed(new URLSearchParams(order).get('order')!),
-      openWechatPayment: async (_: string, page: string) => ({ outcome: (await unlessClosed(page.split('order=')[1])).outcome === 'left' ? 'left' : 'paid' }),
+      openWechatMiniProgram: async (_: string, page: string) => ({ outcome: (await unlessClosed(page.split('order=')[1])).outcome === 'left' ? 'left' : 'paid' }),
     }))
     this.app = await load()
     this.app.pinia.setActivePinia(this.app.pinia.createPinia())
@@ -136,7 +136,7 @@ export class Payer {
     try {
       const card = (await payment.payConfigList(0, 1)).data!.find(({ payType }) => payType === 'fastpay')!.voList!.at(0)!
       const { id } = await captcha.getCaptcha()
-      const captchaVerifyParam = await captcha.verifyCaptcha(id, captchaSolutionOf(id)!)
+      const captchaVerifyParam = await captcha.submitCaptchaForToken(id, captchaSolutionOf(id)!)
       await bankCard.messageTypeA2003({ ...order, telephone: card.phone, captchaVerifyParam, version: 1, cardId: card.id } as never)
       const { code } = sentCodes.findLast(({ telephone, purpose }) => purpose === 'quickPay' && telephone === card.phone)!
       await bankCard.messageTypeA2004(code, order.mvrxOrderNo)

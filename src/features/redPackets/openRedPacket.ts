@@ -4,7 +4,7 @@ import { shallowRef } from 'vue'
 import { isRefusal, isRefusedWith } from '@/api/client'
 import { getRedIsOver, getRedPacket } from '@/api/redPacket'
 import { tryParseJson } from '@/common/json'
-import { parseWithSchema } from '@/common/schema'
+import { tryParseWithSchema } from '@/common/schema'
 import { chatReferenceOfMessage } from '@/data/chats/chatReference'
 import { set_get_rob } from '@/data/content/redPacket'
 import { database } from '@/db/currentDatabase'
@@ -23,7 +23,7 @@ export interface OfferedRedPacket {
 /** The red packet that is displayed above the chat, for the user to open */
 export const offeredRedPacket = shallowRef<OfferedRedPacket>()
 
-export const parseRedPacket = (row: Pick<MessageRow, 'content'>): RedPacketContent | undefined => parseWithSchema(redPacketContent, row.content)
+export const parseRedPacket = (row: Pick<MessageRow, 'content'>): RedPacketContent | undefined => tryParseWithSchema(redPacketContent, row.content)
 export const openRedPacketDetails = (id: number): void => jump_url('/pages/red_envelope/rob_details', { id })
 
 /** Stores in a red packet's message whether the user can still take a share, has taken one, or came too late. */

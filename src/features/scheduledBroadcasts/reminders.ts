@@ -5,7 +5,7 @@ import { createQueue } from '@/common/flow/createQueue'
 import { sameId } from '@/common/ids'
 import { calculateBroadcastStarts } from '@/common/time/broadcastStarts'
 import { serverNow } from '@/common/time/serverTime'
-import { parseTime } from '@/common/time/time'
+import { parseTimeOrNow } from '@/common/time/time'
 import { confirm, toast } from '@/frame/overlays'
 import { addCalendarEvents, deleteCalendarEvents } from '@/platform/calendar'
 import { getPermissionState, requestPermission } from '@/platform/permissions'
@@ -68,13 +68,13 @@ async function writeEntries(broadcast: ScheduledBroadcast): Promise<void> {
   const startTimes = calculateBroadcastStarts(broadcast)
   // A repeated broadcast may expire before any of its weekdays comes. Then its anchor still gets a reminder for the
   // first start time; viewers get none.
-  const futureStartTimes = (!startTimes.length && isOwn(broadcast) ? [parseTime(openRoomTime)] : startTimes).filter(time => time > serverNow())
+  const futureStartTimes = (!startTimes.length && isOwn(broadcast) ? [parseTimeOrNow(openRoomTime)] : startTimes).filter(time => time > serverNow())
   await deleteEntries(id)
   if (!futureStartTimes.length)
     return
   const description = foreshowContent || (isOwn(broadcast) ? '' : TITLE)
   const events = await addCalendarEvents(futureStartTimes.map((start): CalendarEvent => ({ title: TITLE, description, start, end: start })))
-  saveReminder(id, { userId, said: datesOf(broadcast), events, until: parseTime(expirationTime) })
+  saveReminder(id, { userId, said: datesOf(broadcast), events, until: parseTimeOrNow(expirationTime) })
 }
 
 /**

@@ -1,6 +1,6 @@
 import type { CartItemWithShop } from '@/wire/shop'
 import { cartGetCount as askCount, cartList, cartRemoveItem, cartUpdateItem } from '@/api/shop/cart'
-import { createOutdatedResponseFilter } from '@/common/flow/createOutdatedResponseFilter'
+import { createLatestResponseHandler } from '@/common/flow/createLatestResponseHandler'
 import { useShop } from '@/store/shop'
 
 const PAGE_SIZE = 50
@@ -28,7 +28,7 @@ async function fetchCart(quiet: boolean): Promise<CartItemWithShop[]> {
   return lines
 }
 
-const latestCart = createOutdatedResponseFilter(storeItems)
+const latestCart = createLatestResponseHandler(storeItems)
 export const refreshCart = (quiet = false): Promise<void> => latestCart.track(fetchCart(quiet))
 
 /**

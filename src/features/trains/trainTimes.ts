@@ -1,7 +1,7 @@
 import { formatChinaDate } from '@/common/time/china'
 import { addDays, formatMonthDay, labelTodayOrTomorrow, labelTodayTomorrowOrWeekday } from '@/common/time/days'
 import { serverNow } from '@/common/time/serverTime'
-import { DAY_MS, parseTime, twoDigits } from '@/common/time/time'
+import { DAY_MS, parseTimeOrNow, twoDigits } from '@/common/time/time'
 import { SALE_DAYS } from '@/wire/trainTicketRules'
 
 /** Formats dates and times for travellers. "Today" is the day in China, by the server's clock. */
@@ -28,7 +28,7 @@ export function formatRunTime(runTime: string): string {
 
 /** Formats the time from departure to arrival, for example "1天5分". */
 export function formatDurationBetween(from: string, to: string): string {
-  const minutes = Math.max(0, Math.floor((parseTime(to) - parseTime(from)) / 60_000)) || 0
+  const minutes = Math.max(0, Math.floor((parseTimeOrNow(to) - parseTimeOrNow(from)) / 60_000)) || 0
   const parts = [[Math.floor(minutes / (DAY_MS / 60_000)), '天'], [Math.floor(minutes / 60) % 24, '时'], [minutes % 60, '分']] as const
   return parts.filter(([value]) => value).map(([value, unit]) => `${value}${unit}`).join('')
 }

@@ -4,7 +4,7 @@ import { beforeEach, expect, it, vi } from 'vitest'
 import { effectScope, ref } from 'vue'
 import { getUserCouponList } from '@/api/coupon'
 import { queryLeftTicket } from '@/api/trains'
-import { parseWithSchema } from '@/common/schema'
+import { tryParseWithSchema } from '@/common/schema'
 import { trainListing, trainOrder } from '@/wire/trains'
 import { sumTrainOrderCosts } from '@/wire/trainTicketRules'
 import { trainOrderBannerOf, trainPaymentAmountOf } from './orderState'
@@ -18,7 +18,7 @@ vi.mock('@/api/coupon', () => ({ getUserCouponList: vi.fn() }))
 
 beforeEach(() => void vi.mocked(queryLeftTicket).mockReset())
 
-const train = (fields: object = {}) => parseWithSchema(trainListing, {
+const train = (fields: object = {}) => tryParseWithSchema(trainListing, {
   fromDateTime: '2027-01-02 06:00:00',
   toDateTime: '2027-01-02 09:00:00',
   isSupportChooseSeat: true,
@@ -98,7 +98,7 @@ it('calculates totals to the cent and never below zero', () => {
 })
 
 it('reads the state of orders with and without a ticket change', () => {
-  const order = (fields: object) => parseWithSchema(trainOrder, { orderNo: 'T1', totalAmount: 121, ...fields })!
+  const order = (fields: object) => tryParseWithSchema(trainOrder, { orderNo: 'T1', totalAmount: 121, ...fields })!
   expect(order({ orderStatus: 2 }).changePay).toBe(4)
   expect(trainOrderBannerOf(order({ orderStatus: '2' }))).toMatchObject({ title: '待支付', hasCountdown: true })
   expect(trainOrderBannerOf(order({ orderStatus: 8, changePay: 0 })).title).toBe('改签占座中99%')

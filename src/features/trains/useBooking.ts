@@ -79,7 +79,7 @@ export function showFirstMissingField(...missing: (string | undefined)[]): boole
  * `place` creates a train ticket order once `ready` has resolved, and returns whether it did. The user pays it later,
  * on the order's page. If there's still an unpaid order, offers to open that one instead.
  */
-export function useCreateTrainOrder(ready: () => Promise<unknown>) {
+export function placeTrainOrder(ready: () => Promise<unknown>) {
   /** The number of the created order; empty before */
   const orderNo = ref('')
 

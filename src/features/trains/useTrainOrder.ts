@@ -1,7 +1,7 @@
 import type { TrainOrder } from '@/wire/trains'
 import { computed, ref } from 'vue'
 import { serverNow } from '@/common/time/serverTime'
-import { parseTime } from '@/common/time/time'
+import { parseTimeOrNow } from '@/common/time/time'
 import { onAppEvent } from '@/frame/appEvents'
 import { usePage } from '@/frame/page'
 import { useRequest } from '@/frame/useRequest'
@@ -41,7 +41,7 @@ export function useTrainOrder(load: () => Promise<TrainOrder>, refresh?: () => P
   })
 
   /** The time at which the order must be paid; 0 if there's nothing to pay */
-  const deadline = computed(() => order.value?.payLimitTime && trainOrderBannerOf(order.value).hasCountdown ? parseTime(order.value.payLimitTime) : 0)
+  const deadline = computed(() => order.value?.payLimitTime && trainOrderBannerOf(order.value).hasCountdown ? parseTimeOrNow(order.value.payLimitTime) : 0)
   /**
    * The deadline to which the app is counting down. It's cleared at the end, so that the order is reloaded only once.
    */

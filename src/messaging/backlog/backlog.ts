@@ -12,7 +12,7 @@ import { hasValidOrNoId, normalisePacket } from '../connection/normalisePacket'
 import { featureHandlers, needsNotification, showOrRemoveNotification } from '../featureHandlers'
 import { handlePackets } from '../handling/handlePackets'
 import { findRecalls, isRecall, matchesRecall } from '../handling/recalls'
-import { persistPackets, usesMessageQueue } from '../handling/unhandled'
+import { canOvertakeEvents, persistPackets } from '../handling/unhandled'
 import { eventQueue, getSessionSignal, hasSessionEnded } from '../queues'
 import { sendBacklogConfirmation } from './sendBacklogConfirmation'
 
@@ -77,7 +77,7 @@ async function handleBatch(packets: SocketPacket[], backlogRecalls: SocketPacket
   const relevant = packets.filter(packet => !isOutdated(packet))
   const unhandledPackets = (await findUnhandledPackets()).map(normalisePacket)
   // Adds older events that were saved but not handled yet, so that all are handled in the order of server time.
-  const olderPackets = unhandledPackets.filter(packet => !usesMessageQueue(packet) && compareByServerTime(packet, packets.at(-1)!) < 0)
+  const olderPackets = unhandledPackets.filter(packet => !canOvertakeEvents(packet) && compareByServerTime(packet, packets.at(-1)!) < 0)
   const pending = (await filterUnhandledPackets([...relevant, ...olderPackets])).sort(compareByServerTime)
   // Recalls from later in the backlog, or received meanwhile, may concern messages of this batch.
   const laterRecalls = [...backlogRecalls, ...unhandledPackets].filter(isRecall)

@@ -3,7 +3,7 @@ import { ApiError, isRefusal } from '@/api/client'
 import { getOffline } from '@/api/message'
 import { clearaction } from '@/data/messages/messages'
 import { waitForFirstConnection } from '../connection/connection'
-import { delayEvents, handleDelayedEvents } from '../handling/unhandled'
+import { delayEventPackets, handleDelayedEventPackets } from '../handling/unhandled'
 import { getSessionSignal, hasSessionEnded, withTimeoutOrSignOut } from '../queues'
 import { BACKLOG_BATCH_SIZE, filterMessage } from './backlog'
 
@@ -49,7 +49,7 @@ async function runCatchUp(): Promise<void> {
   retryDelay = INITIAL_RETRY_DELAY_MS
   if (hasSessionEnded())
     return
-  handleDelayedEvents()
+  handleDelayedEventPackets()
   // Don't await anything from here on: a reconnection meanwhile would share this run, which fetches nothing more.
   clearaction().catch(error => console.debug('old notices', error))
 }
@@ -62,7 +62,7 @@ export function catchUp(): Promise<void> {
       console.error('backlog', error)
     // Retrying doesn't help when the server has refused.
     if (isRefusal(error))
-      handleDelayedEvents()
+      handleDelayedEventPackets()
     else
       scheduleCatchUp()
     throw error
@@ -81,14 +81,14 @@ function scheduleCatchUp(): void {
  * that arrive now wait until then.
  */
 export function catchUpAfterPacketFailure(): void {
-  delayEvents()
+  delayEventPackets()
   mustFetchAgain = true
   scheduleCatchUp()
 }
 
 /** Fetches and handles the backlog after connecting or reconnecting. Events that arrive meanwhile wait. */
 export function catchUpAfterConnecting(): void {
-  delayEvents()
+  delayEventPackets()
   mustFetchAgain = true
   catchUp().catch(error => console.debug('catch up', error))
 }

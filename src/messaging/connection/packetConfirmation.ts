@@ -36,10 +36,10 @@ export async function sendPacketConfirmation({ id, action }: SocketPacket): Prom
 /** Retries a confirmation later if the same user is still signed in. */
 function scheduleRetry(packet: SocketPacket): void {
   const { token } = useUser()
-  setTimeout(() => token && useUser().token === token && tryToConfirm(packet), RETRY_DELAY_MS)
+  setTimeout(() => token && useUser().token === token && confirmOrScheduleRetry(packet), RETRY_DELAY_MS)
 }
 
-async function tryToConfirm(packet: SocketPacket): Promise<boolean> {
+async function confirmOrScheduleRetry(packet: SocketPacket): Promise<boolean> {
   try {
     await sendPacketConfirmation(packet)
     return true
@@ -60,7 +60,7 @@ async function tryToConfirm(packet: SocketPacket): Promise<boolean> {
  * Confirms a packet that has just arrived. Returns false if the server refuses: the packet must not be handled, because
  * the server will deliver it again. Other failures are retried in the background.
  */
-export function confirmNewPacket(packet: SocketPacket): Promise<boolean> {
+export function tryToConfirmPacket(packet: SocketPacket): Promise<boolean> {
   markPacketsConfirmed([packet])
-  return Promise.race([tryToConfirm(packet), new Promise<true>(resolve => setTimeout(resolve, TIMEOUT_MS, true))])
+  return Promise.race([confirmOrScheduleRetry(packet), new Promise<true>(resolve => setTimeout(resolve, TIMEOUT_MS, true))])
 }

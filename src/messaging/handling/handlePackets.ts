@@ -1,7 +1,7 @@
 import type { SocketPacket } from '@/wire/packet'
 import { isRefusal } from '@/api/client'
 import { sameId } from '@/common/ids'
-import { storeMessages } from '@/data/messages/receive'
+import { storeMessagesAndUpdateChats } from '@/data/messages/receive'
 import { useUser } from '@/store/user'
 import { createPacketMatcher, packetDefinitionOf } from '@/wire/packets'
 import { handleEvent } from '../events/handleEvent'
@@ -40,11 +40,11 @@ export async function handlePackets(packets: SocketPacket[], laterPackets: Socke
   async function store(messages: [packet: SocketPacket, line: SocketPacket][]) {
     if (messages.length <= 1) {
       for (const [packet, line] of messages)
-        await attempt(packet, () => storeMessages([line], undefined, recalls))
+        await attempt(packet, () => storeMessagesAndUpdateChats([line], undefined, recalls))
       return
     }
     try {
-      await storeMessages(messages.map(([, line]) => line), undefined, recalls)
+      await storeMessagesAndUpdateChats(messages.map(([, line]) => line), undefined, recalls)
     }
     catch {
       const middle = messages.length >> 1

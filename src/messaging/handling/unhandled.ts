@@ -14,7 +14,7 @@ const MAX_RETRY_DELAY_MS = 300_000
 
 const changesMessages = createPacketMatcher('read', 'recalled', 'groupRead', 'groupRecalled')
 /** Whether a packet belongs in `messageQueue`: messages, receipts and recalls don't wait for other events. */
-export const usesMessageQueue = (packet: SocketPacket): boolean =>
+export const canOvertakeEvents = (packet: SocketPacket): boolean =>
   packetDefinitionOf(packet)?.to !== 'events' || changesMessages(packet) || createPacketMatcher('officialMessage')(packet)
 
 /** Whether the backlog hasn't been handled yet. Events that arrive now are newer and must wait. */
@@ -22,13 +22,13 @@ let isCatchingUp = false
 /** Whether events that arrived during catch-up still have to be handled. Newer events must wait for them. */
 let hasDelayedEvents = false
 
-/** From now on, events that arrive are only saved. They are handled after `handleDelayedEvents`. */
-export function delayEvents(): void {
+/** From now on, events that arrive are only saved. They are handled after `handleDelayedEventPackets`. */
+export function delayEventPackets(): void {
   isCatchingUp = true
   hasDelayedEvents = true
 }
 
-export function handleDelayedEvents(): void {
+export function handleDelayedEventPackets(): void {
   isCatchingUp = false
   retryUnhandledPackets()
 }
@@ -64,7 +64,7 @@ function scheduleRetry(): void {
 /** Handles saved packets, except events that must wait. Returns false if any has failed. */
 async function handle(packets: SocketPacket[], laterPackets?: SocketPacket[]): Promise<boolean> {
   const wasDelayed = hasDelayedEvents
-  const ready = wasDelayed ? packets.filter(usesMessageQueue) : packets
+  const ready = wasDelayed ? packets.filter(canOvertakeEvents) : packets
   const failed = await handlePackets(ready, laterPackets)
   hasFailed ||= failed.size > 0
   // Keep receipts and recalls that arrive during catch-up: they may concern messages still in the backlog.

@@ -53,7 +53,7 @@ const isInRegion = ({ southwest, northeast }: MapRegion, { latitude, longitude }
 const MAX_PINS = 120
 const [COLUMNS, ROWS] = [9, 15]
 
-export function thinOutVisiblePins<Place extends Position>(places: readonly Place[], region: MapRegion): Place[] {
+export function limitVisiblePins<Place extends Position>(places: readonly Place[], region: MapRegion): Place[] {
   const visible = places.filter(place => isInRegion(region, place))
   if (visible.length <= MAX_PINS)
     return visible

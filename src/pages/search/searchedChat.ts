@@ -10,7 +10,7 @@ const GROUP_TYPE = '1'
  * The chat in which the current page searches, taken from the page's query, with functions that read its messages and
  * open it
  */
-export function useSearchedChat() {
+export function useChatFromUrl() {
   const { id, type } = usePage().query
   const isGroup = type === GROUP_TYPE
   const action = isGroup ? ACTION.groupMessage : ACTION.message

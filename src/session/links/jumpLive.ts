@@ -5,7 +5,7 @@ import { sameId } from '@/common/ids'
 import { toast, withLoadingMask } from '@/frame/overlays'
 import { navigate } from '@/frame/stack/stack'
 import { createStillOnPageCheck } from '@/frame/stillOnPageCheck'
-import { getInstalledVersionCode } from '@/platform/appVersion'
+import { getRunningVersionCode } from '@/platform/appVersion'
 import { useUser } from '@/store/user'
 import { ROOM_TYPE, ROOM_VISIBILITY } from '@/wire/live'
 
@@ -29,7 +29,7 @@ export const setRoomChangeGuard = (ask: () => Promise<boolean>): void => void (m
 
 async function openRoom(id: Id, listPosition: RoomListPosition): Promise<boolean | undefined> {
   const canContinue = createStillOnPageCheck()
-  const entryCheck = getInstalledVersionCode().then(version => getImRoomIng(id, version))
+  const entryCheck = getRunningVersionCode().then(version => getImRoomIng(id, version))
   const { data: { flag, isSuperUser, isPassed, type, viewAuthority } } = await withLoadingMask('正在进入直播间~', entryCheck)
   if (sameId(id, useUser().user?.id)) {
     toast('不能进入自己直播间哦~')

@@ -10,13 +10,13 @@ export interface RowElement<Row> {
 let lastId = 0
 
 /** Returns the rows, each with an element: rows that are rendered already keep theirs, all others get new ones. */
-export function assignElementsByKey<Row>(current: readonly RowElement<Row>[], rows: Omit<RowElement<Row>, 'id'>[]): RowElement<Row>[] {
+export function assignStableElementIds<Row>(current: readonly RowElement<Row>[], rows: Omit<RowElement<Row>, 'id'>[]): RowElement<Row>[] {
   const idsByKey = new Map(current.map(({ key, id }) => [key, id]))
   return rows.map(row => ({ ...row, id: idsByKey.get(row.key) ?? ++lastId }))
 }
 
 /**
- * Like `assignElementsByKey`, but for use while scrolling: new rows get the elements of hidden rows, wherever these
+ * Like `assignStableElementIds`, but for use while scrolling: new rows get the elements of hidden rows, wherever these
  * are in the document. Elements that aren't needed are kept, and a focused element stays with its row.
  */
 export function reuseRowElements<Row>(before: readonly RowElement<Row>[], rows: Omit<RowElement<Row>, 'id'>[], newRows: Omit<RowElement<Row>, 'id'>[], focused?: RowElement<Row>): RowElement<Row>[] {

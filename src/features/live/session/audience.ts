@@ -4,9 +4,9 @@ import type { LiveSessionContext } from './context'
 import type { SocketPacket } from '@/wire/packet'
 import { getAudienceList, getImUserInfo, getRoomGiftTotal, userGive, userGiveGift, userIsFollowAnchor } from '@/api/live'
 import { get_encryption } from '@/common/account/encryption'
-import { createOutdatedResponseFilter } from '@/common/flow/createOutdatedResponseFilter'
+import { createLatestResponseHandler } from '@/common/flow/createLatestResponseHandler'
 import { sameId } from '@/common/ids'
-import { parseWithSchema } from '@/common/schema'
+import { tryParseWithSchema } from '@/common/schema'
 import { setUserFollowed } from '@/features/dynamics/follow'
 import { toast } from '@/frame/overlays'
 import { getAvatar } from '@/store/avatars'
@@ -42,7 +42,7 @@ export function createAudienceAndGifts(context: LiveSessionContext, chat: RoomCh
   }
 
   function onEnteredOrLeft({ action, content, sender }: SocketPacket) {
-    const news = parseWithSchema(audiencePacket, content)
+    const news = tryParseWithSchema(audiencePacket, content)
     if (!news || news.roomId !== id)
       return
     const { username, name, grade, isSuperUser: isSuper } = news
@@ -56,7 +56,7 @@ export function createAudienceAndGifts(context: LiveSessionContext, chat: RoomCh
   }
 
   function onWelcome(content: unknown) {
-    const news = parseWithSchema(welcomePacket, content)
+    const news = tryParseWithSchema(welcomePacket, content)
     if (!news || (news.roomId !== undefined && news.roomId !== id))
       return
     state.isManager = news.isManage
@@ -66,7 +66,7 @@ export function createAudienceAndGifts(context: LiveSessionContext, chat: RoomCh
   }
 
   function onGift({ sender, content }: SocketPacket) {
-    const news = parseWithSchema(giftPacket, content)
+    const news = tryParseWithSchema(giftPacket, content)
     if (!news || news.roomId !== id)
       return
     const { username, giftNum, giftId, grade } = news
@@ -77,14 +77,14 @@ export function createAudienceAndGifts(context: LiveSessionContext, chat: RoomCh
   }
 
   function onManagerChange(content: unknown) {
-    const news = parseWithSchema(managerPacket, content)
+    const news = tryParseWithSchema(managerPacket, content)
     if (!news || (news.roomId !== undefined && news.roomId !== id))
       return
     state.isManager = news.flag
     toast(news.flag ? '您成为了管理员' : '您被移除了管理员')
   }
 
-  const following = createOutdatedResponseFilter<boolean>(isFollowing => state.isFollowing = isFollowing)
+  const following = createLatestResponseHandler<boolean>(isFollowing => state.isFollowing = isFollowing)
 
   if (isAnchor) {
     context.every(DIAMONDS_INTERVAL_MS, async () => {
@@ -149,7 +149,7 @@ export function createAudienceAndGifts(context: LiveSessionContext, chat: RoomCh
       else if (sameId(sender, id) && sameId(action, ACTION.liveManagers))
         onManagerChange(content)
       else if (sameId(sender, id) && sameId(action, ACTION.liveLikes))
-        applyLikeCount(parseWithSchema(likePacket, content)?.giveNum ?? 0)
+        applyLikeCount(tryParseWithSchema(likePacket, content)?.giveNum ?? 0)
     },
   }
 }

@@ -5,7 +5,7 @@ import { ApiError } from '@/api/client'
 import { sendCommandToWholeRoom, textMessage } from '@/api/roomEngine'
 import { sameId } from '@/common/ids'
 import { tryParseJson } from '@/common/json'
-import { parseWithSchema } from '@/common/schema'
+import { tryParseWithSchema } from '@/common/schema'
 import { decodeEntities } from '@/common/texts/entities'
 import { serverNow } from '@/common/time/serverTime'
 import { hint_text, toast } from '@/frame/overlays'
@@ -77,7 +77,7 @@ export function createRoomChat(context: LiveSessionContext) {
   async function send(type: number, content: string): Promise<{ number: number, message: LiveGroupMessage }> {
     const message = compose(type, content)
     const { data } = await textMessage(id, JSON.stringify(message))
-    return { number: data.number, message: parseWithSchema(liveGroupMessage, tryParseJson(data.text)) ?? parseWithSchema(liveGroupMessage, message)! }
+    return { number: data.number, message: tryParseWithSchema(liveGroupMessage, tryParseJson(data.text)) ?? tryParseWithSchema(liveGroupMessage, message)! }
   }
 
   function ensureDanmakuAllowed(text: string): boolean {
@@ -104,7 +104,7 @@ export function createRoomChat(context: LiveSessionContext) {
       await sendCommandToWholeRoom(id, JSON.stringify(compose(type, content, more)), quiet)
     },
     receive(from: number, order: number, text: string) {
-      const message = parseWithSchema(liveGroupMessage, tryParseJson(text))
+      const message = tryParseWithSchema(liveGroupMessage, tryParseJson(text))
       if (!message || !sameId(message.roomId, id))
         return
       if (message.type === ROOM_MESSAGE_TYPE.chat || message.type === ROOM_MESSAGE_TYPE.danmaku)

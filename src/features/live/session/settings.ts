@@ -6,7 +6,7 @@ import { watch } from 'vue'
 import * as api from '@/api/live'
 import { createQueue } from '@/common/flow/createQueue'
 import { tryParseJson } from '@/common/json'
-import { parseWithSchema } from '@/common/schema'
+import { tryParseWithSchema } from '@/common/schema'
 import { roomExtend, STREAM_SOURCE } from '@/wire/live'
 import { ROOM_MESSAGE_TYPE } from '@/wire/roomEngine'
 
@@ -45,7 +45,7 @@ export function createRoomSettings({ id, isAnchor, state, devices }: LiveSession
     work,
     /** Parses the room's settings from the `extend` text of its record, and keeps them for later changes. */
     readExtension(text: string): RoomExtend | undefined {
-      extension = parseWithSchema(roomExtend, tryParseJson(text))
+      extension = tryParseWithSchema(roomExtend, tryParseJson(text))
       return extension
     },
   }

@@ -21,7 +21,7 @@ const FALLBACK_SIZE = { width: 480, height: 480 }
  * Saves files on this device for upload before their message is displayed, so that they survive a restart. If the
  * storage is full, shows a toast and returns false.
  */
-export async function ensureSavedForUpload(files: OutgoingFile[]): Promise<boolean> {
+export async function saveForUploadOrToast(files: OutgoingFile[]): Promise<boolean> {
   try {
     await storeOutgoingFiles(files)
     return true
@@ -52,7 +52,7 @@ export function createPickAndSendActions(send: (format: number, content: string)
       const outgoing: OutgoingFile = { name: image, file, picture: true, copy: sizes[at] && { name: thumb, ...small } }
       return { content, outgoing }
     })
-    if (!await ensureSavedForUpload(pictures.map(({ outgoing }) => outgoing)))
+    if (!await saveForUploadOrToast(pictures.map(({ outgoing }) => outgoing)))
       return
     for (const { content } of pictures)
       await send(FORMAT.picture, JSON.stringify(content))
@@ -72,7 +72,7 @@ export function createPickAndSendActions(send: (format: number, content: string)
       // If no poster can be created, the video is sent without one.
       const poster = await createVideoPoster(url).catch(error => console.debug('poster', error))
       revokeFileUrls([picked])
-      return { poster, done: await ensureSavedForUpload([...poster ? [{ name: image, file: poster, stays: true }] : [], { name: video, file }]) }
+      return { poster, done: await saveForUploadOrToast([...poster ? [{ name: image, file: poster, stays: true }] : [], { name: video, file }]) }
     })())
     if (!prepared.done)
       return
@@ -101,7 +101,7 @@ export function createPickAndSendActions(send: (format: number, content: string)
     const content: FileContent = { bucket: CHAT_BUCKET, file: createRandomId() + getFileType(name), name, size }
     // `slice` removes the type of a picture, so that the server's size limit for pictures doesn't apply: a picture that
     // is sent as a file isn't displayed.
-    if (await withLoadingMask('文件上传中...', ensureSavedForUpload([{ name: content.file, file: file.type.startsWith('image/') ? file.slice() : file }])))
+    if (await withLoadingMask('文件上传中...', saveForUploadOrToast([{ name: content.file, file: file.type.startsWith('image/') ? file.slice() : file }])))
       await send(FORMAT.file, JSON.stringify(content))
   }
 

@@ -97,7 +97,7 @@ export const useRoomContext = (): Context => inject(contextKey)!
  * Returns whether a sheet is open, and its data. Setting `show` to false closes the sheet; `open` of the room's context
  * opens it. The data remains while the sheet closes, so that its content doesn't vanish during the animation.
  */
-export function useRoomSheetState<Name extends Sheet>(name: Name): { show: WritableComputedRef<boolean>, about: Readonly<ShallowRef<Sheets[Name] | undefined>> } {
+export function useNamedSheetState<Name extends Sheet>(name: Name): { show: WritableComputedRef<boolean>, about: Readonly<ShallowRef<Sheets[Name] | undefined>> } {
   const { sheet } = useRoomContext()
   const about = shallowRef<Sheets[Name]>()
   watch(sheet, now => now?.name === name && (about.value = now.about as Sheets[Name]), { immediate: true, flush: 'sync' })

@@ -1,13 +1,13 @@
 import type { MessageRow } from '@/data/types'
 import type { Favourite } from '@/wire/note'
 import { pickFieldsFromJson } from '@/common/schema'
-import { createDisplayOnlyRow } from '@/data/messages/messageRow'
+import { createMessageRowWithDefaults } from '@/data/messages/messageRow'
 import { FORMAT } from '@/wire/formats'
 import { ACTION } from '@/wire/packets'
 
 /** Turns a favourite back into a message, so that the chat's components can display it and it can be forwarded. */
 export const favouriteToMessage = ({ id, format, content, createTime }: Favourite): MessageRow =>
-  createDisplayOnlyRow({ id, action: ACTION.message, sender: 0, extra: 0, name: '', format: Number(format), content, timestamp: Number(createTime) })
+  createMessageRowWithDefaults({ id, action: ACTION.message, sender: 0, extra: 0, name: '', format: Number(format), content, timestamp: Number(createTime) })
 
 /** The name of the person who wrote the saved message; '' if unknown */
 export const authorNameOfFavourite = ({ extra }: Favourite): string => pickFieldsFromJson(extra, { subtitle: 'name' })?.subtitle ?? ''

@@ -14,7 +14,7 @@ const SENDER = '0'
  * nothing when it is recorded already, when that user may not see the post, or when either has blocked the other. Of
  * what users do to their own posts, records only the comments that they have sent, and notifies nobody.
  */
-export function recordInteractionAndNotify(interaction: Omit<Interaction, 'id' | 'createTime'>): void {
+export function addInteractionNotice(interaction: Omit<Interaction, 'id' | 'createTime'>): void {
   const { uid, from, type, childType, dynamicId, commentId } = interaction
   const isRecorded = interactionsOf(uid).some(one => one.from === from && one.type === type && one.childType === childType && one.dynamicId === dynamicId && one.commentId === commentId)
   const dynamic = dynamics.get(dynamicId ?? 0)

@@ -7,7 +7,7 @@ import { undefinedIfRefused } from './write'
  * Sends a write, which is stored as pending until its response arrives. If the server refuses a retry because the first
  * attempt has worked, returns a success.
  */
-export async function sendWriteAttempt<Result>({ server, dialogs, newWrite, earlierAttempts, hasKey, isDone, firstVersionKept }: Attempt<Result>, write: PendingWrite): Promise<Result> {
+export async function sendAsPendingWrite<Result>({ server, dialogs, newWrite, earlierAttempts, hasKey, isDone, firstVersionKept }: Attempt<Result>, write: PendingWrite): Promise<Result> {
   const { owner, isRefusal } = server
   savePendingWrite(owner, write)
   try {

@@ -15,7 +15,7 @@ export type PartialProfile = Pick<UserProfile, 'id' | 'name'> & Partial<UserProf
  * The profile of any user, by id. Displays what is stored on the device, then loads the current data, and again after
  * each change.
  */
-export function useUserProfile(uid: Id) {
+export function useProfileById(uid: Id) {
   const profile = shallowRef<PartialProfile>()
   const failed = ref(false)
   let isDisposed = false

@@ -1,7 +1,7 @@
 /**
  * Calls `apply` with the responses of tracked requests, except those that arrive after the response to a later request.
  */
-export function createOutdatedResponseFilter<Answer>(apply: (answer: Answer) => void) {
+export function createLatestResponseHandler<Answer>(apply: (answer: Answer) => void) {
   let [lastStarted, ignoredUpTo] = [0, 0]
   return {
     async track(request: Promise<Answer>): Promise<void> {

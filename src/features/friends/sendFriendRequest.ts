@@ -11,7 +11,7 @@ declare module '@/frame/appEvents' {
 }
 
 /** Sends a friend request. `byGroup`: to a member of a common group */
-export async function requestFriendship(form: FriendApplicationForm, byGroup: boolean): Promise<void> {
+export async function sendFriendRequest(form: FriendApplicationForm, byGroup: boolean): Promise<void> {
   // If the other person has blocked the user, the request fails. The app shows why only if `isBlackTipShow` is set.
   setItem('isBlackTipShow', true)
   await (byGroup ? groupApply : applyFriend)(form)

@@ -11,7 +11,7 @@ const refreshMembership = () => Promise.all([get_vip_user(), get_userInfo()]).ca
  * Returns a function that pays for memberships and opens the page with the result, also if the payment is confirmed
  * later. If the price has changed, `onPriceChanged` is called, which has to reload the plans.
  */
-export function useMembershipPurchase(onPriceChanged: () => unknown) {
+export function useMembershipPayment(onPriceChanged: () => unknown) {
   const page = usePage()
   let pendingPurchase: string | undefined
 
