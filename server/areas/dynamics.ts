@@ -209,7 +209,7 @@ export function dynamicAndFollowRoutes(route: Routes) {
   route.get('/userAnchorRelation/fansList', (request): DynamicListPage<FollowRelation> =>
     followRelationPage(fansOf(request.fields.number('uid')).map(({ uid }) => uid), request))
   route.get('/userAnchorRelation/mutualFollowList', (request): DynamicListPage<FollowRelation> =>
-    followRelationPage(mutualFollowerIdsOf(request.actor.id).map(({ followUid }) => followUid), request))
+    followRelationPage(mutualFollowerIdsOf(request.actor.id), request))
   route.post('/userAnchorRelation/addUserAnchor', followUser)
   route.post('/userAnchorRelation/delUserAnchor', ({ actor, fields }) => {
     const relation = findUserFollow(actor.id, fields.number('followUid'))

@@ -127,7 +127,9 @@ export function friendRoutes(route: Routes) {
     // The user's other devices remove the friend, too.
     notify(actor.id, ACTION.unfriended, uid, '', session)
   })
+}
 
+export function blockListRoutes(route: Routes) {
   route.get('/friend/getBlackList', ({ actor }): Required<BlackLists> => {
     const records = (ids: number[]) => ids.flatMap((id) => {
       const user = users.get(id)

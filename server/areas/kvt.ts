@@ -92,11 +92,15 @@ export function sisterPlatformAccountRoutes(route: Routes) {
 const QUESTIONS = [['3 + 5 = ?', '8'], ['7 × 2 = ?', '14'], ['20 - 9 = ?', '11']] as const
 const questionFor = ({ id }: { id: number }) => QUESTIONS[id % QUESTIONS.length]
 
-/** Returns the progress with the daily tasks (advertisements and check-ins), and checks that the user isn't a bot. */
+/** Returns the progress with the daily tasks: advertisements and check-ins. */
 export function dailyTaskProgressRoutes(route: Routes) {
   route.get('/kvt/taskProgress', ({ actor, fields }): TaskProgress => ({ ...adTaskProgressOf(actor.id, fields.line('deviceId', '')), q: questionFor(actor)[0], desc: '' }))
-  route.post('/kvt/aliVerifyCaptcha', ({ fields }): void => redeemCaptchaProof(fields.text('captchaVerifyParam', '')))
   route.get('/userSign/userSignInfo', ({ actor }): SignInfo => checkInInfoOf(actor.id))
+}
+
+/** Checks that the user isn't a bot. The question comes with `/kvt/taskProgress`. */
+export function humanCheckRoutes(route: Routes) {
+  route.post('/kvt/aliVerifyCaptcha', ({ fields }): void => redeemCaptchaProof(fields.text('captchaVerifyParam', '')))
   route.get('/kvt/verifyAnswer', ({ actor, fields }) => {
     if (fields.text('answer').trim() !== questionFor(actor)[1])
       throw new Refusal('答案错误，请重新输入')

@@ -9,7 +9,7 @@ import { channel } from '../channel'
 import { now } from '../clock'
 import { publicFileUrl } from '../files/urls'
 import { createReplyWithExtraFields } from '../kernel'
-import { deleteMomentAndNotifyViewers, notifyMomentViewers } from '../messaging/notifyMomentViewers'
+import { deleteMomentAndNotifyViewers, notifyMomentPosted } from '../messaging/notifyMomentViewers'
 import { Refusal } from '../refusal'
 import { authorMomentsVisibleTo, commentsAndLikesVisibleTo, maySeeMoment, momentEntries, moments, repliesToMomentComment, timelineOf } from '../world/moments'
 import { friendsOf } from '../world/people'
@@ -150,7 +150,7 @@ export function momentRoutes(route: Routes) {
   route.once.post('/moment', (request): void => {
     const moment = createMoment(request)
     request.created = moment.id
-    notifyMomentViewers(ACTION.momentPosted, moment)
+    notifyMomentPosted(moment)
   }, moments)
   route.delete('/moment/:id', (request): void => {
     const moment = getVisibleMoment(request.fields.number('id'), request)

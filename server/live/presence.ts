@@ -12,7 +12,7 @@ import { sessions } from '../world/sessions'
 import { fansOf, findUserFollow } from '../world/userFollows'
 import { ensureCanEnterRoom, isRoomManager, isSuperUser } from './access'
 import { notifyViewerChange, sendLivePacketToUser, summarizeAudience } from './audience'
-import { closeLiveSocket, sendEventToParticipantSocket, sendEventToRoomSockets } from './connections'
+import { sendEventToParticipantSocket, sendEventToRoomSockets } from './connections'
 import { creditBroadcastEarnings } from './income'
 import { allRoomStates, deleteRoomState, findOrCreateRoomState } from './roomState'
 import { cancelSeatRequestsInvolving, vacateSeat } from './seats'
@@ -45,13 +45,10 @@ function leaveOtherRooms(session: Readonly<Session>, anchor: number): void {
 }
 
 /**
- * When a session ends, leaves the rooms that the device is watching and closes its connection. The user's own broadcast
- * goes on until its heartbeats time out, in case the user signs in again.
+ * Leaves the live rooms that a device is watching, because its session ends. The user's own broadcast goes on until its
+ * heartbeats time out, in case the user signs in again.
  */
-export function disconnectSessionFromLiveRooms(session: Readonly<Session>): void {
-  leaveOtherRooms(session, 0)
-  closeLiveSocket(session)
-}
+export const leaveWatchedLiveRooms = (session: Readonly<Session>): void => leaveOtherRooms(session, 0)
 
 /**
  * Adds a user to a room, or switches to this device if the user is in it already. Throws when the user may not enter.

@@ -5,7 +5,7 @@ import { createPacketMatcher, packetDefinitionOf } from '@/wire/packets'
 import { now } from '../clock'
 import { isInvitationRinging } from '../world/calls'
 import { members, membershipsOf } from '../world/groups'
-import { copiesOfPacket, findMailbox, findPacketCopiesInMailbox, mailboxes, mailboxesOf, packetsInMailbox, positionsOfMailbox, unconfirmedPackets } from '../world/mailboxes'
+import { copiesOfPacket, findMailbox, mailboxes, mailboxesOf, packetsInMailbox, positionsOfMailbox, removePacketFromMailbox, unconfirmedPackets } from '../world/mailboxes'
 import { sessionsOf } from '../world/sessions'
 import { appendToGroupBacklog, confirmAllGroupsUntil, confirmGroupPacketById, copyMailboxSubscriptions, deleteSubscriptionsOfMailbox, findRecentUnconfirmedGroupPackets, findUnconfirmedGroupPackets, markGroupPacketConfirmed, subscribeMailboxToGroup, unsubscribeMailboxFromGroup } from './groupPackets'
 
@@ -180,7 +180,7 @@ export function readBacklogAndRememberEnd(installation: Installation, batch?: Ba
 
 export function confirmPacket(installation: Installation, action: string, packetId: number): void {
   const mailbox = mailboxOf(installation)
-  findPacketCopiesInMailbox(mailbox.id, action, packetId).forEach(({ id }) => unconfirmedPackets.remove(id))
+  removePacketFromMailbox(mailbox.id, action, packetId)
   confirmGroupPacketById(mailbox, action, packetId)
 }
 

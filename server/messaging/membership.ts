@@ -47,15 +47,16 @@ export function removeMemberAndRobots(member: Readonly<Member>): void {
     notifyGroup(groupId, ACTION.robotsChanged)
 }
 
+/** Returns the users without those who have blocked `actor`. */
+export const omitUsersWhoBlocked = (actor: Readonly<User>, uids: number[]): number[] => uids.filter(uid => !findBlock(uid, actor.id))
+
 /**
- * Returns those of `uids` whom the user may add to a group, without friends who have blocked the user. Throws for
- * anybody who is neither a friend nor a colleague, and when nobody is left.
+ * Throws when `actor` may not add these users to a group: one is neither a friend nor a colleague, or all of them have
+ * blocked `actor`.
  */
-export function filterInvitableUsersOrThrow(actor: Readonly<User>, uids: number[]): number[] {
+export function ensureCanInviteToGroup(actor: Readonly<User>, uids: number[]): void {
   if (uids.some(uid => !findFriend(actor.id, uid) && !areColleagues(actor.id, uid)))
     throw new Refusal('只能邀请自己的好友')
-  const invitable = uids.filter(uid => !findBlock(uid, actor.id))
-  if (uids.length && !invitable.length)
+  if (uids.length && !omitUsersWhoBlocked(actor, uids).length)
     throw new Refusal('没有可以邀请的成员')
-  return invitable
 }

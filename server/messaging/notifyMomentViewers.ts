@@ -13,9 +13,12 @@ function sendMomentPostedOrDeleted(action: typeof ACTION.momentPosted | typeof A
 export const removeMomentFromUserApp = (id: number, uid: number): void => sendMomentPostedOrDeleted(ACTION.momentDeleted, id, uid)
 
 /** Tells the author and everybody who may see a moment that it was posted or deleted. */
-export function notifyMomentViewers(action: typeof ACTION.momentPosted | typeof ACTION.momentDeleted, moment: Readonly<Moment>): void {
+function notifyMomentViewers(action: typeof ACTION.momentPosted | typeof ACTION.momentDeleted, moment: Readonly<Moment>): void {
   [moment.uid, ...momentAudienceOf(moment)].forEach(uid => sendMomentPostedOrDeleted(action, moment.id, uid))
 }
+
+/** Tells the author and everybody who may see a moment that it was posted. */
+export const notifyMomentPosted = (moment: Readonly<Moment>): void => notifyMomentViewers(ACTION.momentPosted, moment)
 
 /** Deletes a moment, also from the phones that have it. */
 export function deleteMomentAndNotifyViewers(moment: Readonly<Moment>): void {

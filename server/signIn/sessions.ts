@@ -2,7 +2,8 @@ import type { RequestContext } from '../kernel'
 import type { Session } from '../world/sessions'
 import { randomBytes } from 'node:crypto'
 import { channel } from '../channel'
-import { disconnectSessionFromLiveRooms } from '../live/presence'
+import { closeLiveSocket } from '../live/connections'
+import { leaveWatchedLiveRooms } from '../live/presence'
 import { closeChannelSocket } from '../messaging/connections'
 import { createOrRenewMailbox } from '../messaging/mailboxes'
 import { disconnectSessionFromMeetings } from '../messaging/meetings'
@@ -78,7 +79,8 @@ export function replaceSessionOfSameKind(userId: number, { kind, cid, name }: De
 export function endSession(session: Readonly<Session>): void {
   closeChannelSocket(session)
   disconnectSessionFromMeetings(session)
-  disconnectSessionFromLiveRooms(session)
+  leaveWatchedLiveRooms(session)
+  closeLiveSocket(session)
   createOrRenewMailbox(session)
   sessions.remove(session.id)
 }

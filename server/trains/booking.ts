@@ -2,6 +2,7 @@ import type { Ride } from '../world/trains'
 import type { StoredTrainOrder } from './orderState'
 import type { TrainOrderRequest } from '@/wire/trains'
 import Big from 'big.js'
+import { addAmounts } from '@/common/amounts'
 import { formatChinaDate } from '@/common/time/china'
 import { TRAIN_ORDER_STATUS, UNPAID_ORDER_EXISTS } from '@/wire/trains'
 import { MAX_PASSENGERS, SERVICE_FEE } from '@/wire/trainTicketRules'
@@ -12,7 +13,7 @@ import { trainOrderByNumber, trainOrders, trainOrdersOf } from '../world/trains'
 import { redeemCoupons, refundTrainOrderAmount, returnCoupons } from './couponsAndRefunds'
 import { calculateNewPaymentDeadline, calculateTrainOrderTotal, consumeSimulatedFailure, findDuplicateTicket, getOwnTrainOrder, NO_SEATS_MESSAGE, scheduleAfterRailwayStep, updateTrainOrderAndNotify, withStatusForAllTickets, withTicketNumbers } from './orderState'
 import { TICKET_STATUS } from './states'
-import { applyDiscountToTickets, createRideWithTickets, DEPARTED_MESSAGE, hasDeparted, hasEnoughSeats, sumAmounts } from './tickets'
+import { applyDiscountToTickets, createRideWithTickets, DEPARTED_MESSAGE, hasDeparted, hasEnoughSeats } from './tickets'
 
 /**
  * Books trains: holds the seats, waits for the payment, then issues the tickets. Each scheduled step is skipped if the
@@ -90,7 +91,7 @@ export function createTrainOrder(uid: number, request: TrainOrderRequest, reques
   rides.forEach(ride => ensureNotBookedTwice(uid, ride))
 
   const tickets = rides.flatMap(ride => ride.tickets)
-  const fares = sumAmounts(tickets.map(({ price }) => price)).toString()
+  const fares = addAmounts(tickets.map(({ price }) => price))
   const fees = new Big(SERVICE_FEE).times(tickets.length).toString()
   const { voucher, service } = redeemCoupons(uid, request, fares)
   applyDiscountToTickets(tickets, new Big(voucher?.price ?? 0))

@@ -2,6 +2,7 @@ import type { TicketChange } from '../world/trains'
 import type { StoredTrainOrder } from './orderState'
 import type { ChangeRequest } from '@/wire/trains'
 import Big from 'big.js'
+import { addAmounts } from '@/common/amounts'
 import { CHANGE_ORDER_STATUS } from '@/wire/trains'
 import { closeUnpaidPayment } from '../bank/payments'
 import { defineDelayedJob, now } from '../clock'
@@ -11,7 +12,7 @@ import { refundTrainOrderAmount } from './couponsAndRefunds'
 import { amountDueForChange, calculateNewPaymentDeadline, consumeSimulatedFailure, findDuplicateTicket, isSameTrain, NO_SEATS_MESSAGE, pendingChangeOf, scheduleAfterRailwayStep, updateTrainOrderAndNotify, withStatusForAllTickets, withStatusForSelectedTickets, withTicketNumbers } from './orderState'
 import { TICKET_STATUS } from './states'
 import { findCityByStationOrName } from './stations'
-import { createRideWithTickets, DEPARTED_MESSAGE, hasDeparted, hasEnoughSeats, hasRefundableStatus, sumAmounts } from './tickets'
+import { createRideWithTickets, DEPARTED_MESSAGE, hasDeparted, hasEnoughSeats, hasRefundableStatus } from './tickets'
 
 /**
  * Changes tickets to another train: holds new seats, waits until the user confirms and pays, then issues new tickets.
@@ -113,7 +114,7 @@ export function startTicketChange(uid: number, request: ChangeRequest): void {
     const cost = new Big(replacedTickets[at].ticket.paid).plus(ticket.price).minus(replacedTickets[at].ticket.price)
     ticket.paid = (cost.lt(0) ? new Big(0) : cost).toString()
   })
-  const extraPrice = sumAmounts(ride.tickets.map(({ paid }) => paid)).minus(sumAmounts(replacedTickets.map(({ ticket }) => ticket.paid)))
+  const extraPrice = new Big(addAmounts(ride.tickets.map(({ paid }) => paid))).minus(addAmounts(replacedTickets.map(({ ticket }) => ticket.paid)))
   const chaNo = `C${order.orderNo.slice(1)}${order.changes.length + 1}${String(now()).slice(-5)}`
   const [newRide] = withTicketNumbers([ride], `E${chaNo.slice(1)}`)
   updateTrainOrderAndNotify(order, {

@@ -1,5 +1,6 @@
 import type { Ride, TicketChange, TicketRecord, TrainOrderRecord } from '../world/trains'
 import Big from 'big.js'
+import { addAmounts } from '@/common/amounts'
 import { parseTimeOrNow } from '@/common/time/time'
 import { ACTION } from '@/wire/packets'
 import { CHANGE_ORDER_STATUS } from '@/wire/trains'
@@ -8,7 +9,7 @@ import { channel } from '../channel'
 import { now } from '../clock'
 import { Refusal } from '../refusal'
 import { railSettings, trainOrderByNumber, trainOrders, trainOrdersOf } from '../world/trains'
-import { holdsSeat, sumAmounts } from './tickets'
+import { holdsSeat } from './tickets'
 
 export type StoredTrainOrder = Readonly<TrainOrderRecord>
 
@@ -71,10 +72,10 @@ export function findDuplicateTicket(uid: number, ride: Ride): { order: StoredTra
 }
 
 /** The fares of an order without fees and coupons, including the price differences of completed changes */
-export const sumOrderFares = ({ rides, changes }: StoredTrainOrder): Big => sumAmounts([
+export const sumOrderFares = ({ rides, changes }: StoredTrainOrder): Big => new Big(addAmounts([
   ...rides.flatMap(({ tickets }) => tickets).map(({ price }) => price),
   ...changes.filter(({ status }) => status === CHANGE_ORDER_STATUS.done).map(({ due }) => due),
-])
+]))
 export const calculateTrainOrderTotal = (order: StoredTrainOrder): Big =>
   sumTrainOrderCosts({ fares: sumOrderFares(order), fees: order.fees, voucher: order.voucher?.price, service: order.service?.price })
 

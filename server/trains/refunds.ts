@@ -1,5 +1,6 @@
 import type { Ride, TicketChange } from '../world/trains'
 import type { StoredTrainOrder } from './orderState'
+import { addAmounts } from '@/common/amounts'
 import { TRAIN_ORDER_STATUS } from '@/wire/trains'
 import { defineDelayedJob } from '../clock'
 import { Refusal } from '../refusal'
@@ -7,7 +8,7 @@ import { trainOrders, trainOrdersOf } from '../world/trains'
 import { refundTrainOrderAmount } from './couponsAndRefunds'
 import { consumeSimulatedFailure, scheduleAfterRailwayStep, updateTrainOrderAndNotify, withStatusForSelectedTickets } from './orderState'
 import { TICKET_STATUS } from './states'
-import { allTicketsOf, calculateRefund, hasDeparted, hasRefundableStatus, holdsSeat, sumAmounts } from './tickets'
+import { allTicketsOf, calculateRefund, hasDeparted, hasRefundableStatus, holdsSeat } from './tickets'
 
 /** Returning tickets. The fees are defined in `@/wire/trainTicketRules`. */
 
@@ -69,7 +70,7 @@ export function startTicketRefund(uid: number, customerOrderNo: string, { passen
   if (!ticketsToReturn.length)
     return
   // The fee depends on the time of this request, not on when the refund is completed.
-  const back = sumAmounts(ticketsToReturn.map(({ ticket, ride }) => calculateRefund(ticket, ride))).toString()
+  const back = addAmounts(ticketsToReturn.map(({ ticket, ride }) => calculateRefund(ticket, ride).toString()))
   const numbers = ticketsToReturn.map(({ ticket }) => ticket.ticketNo)
   updateTrainOrderAndNotify(order, createStatusFields(order, numbers, TICKET_STATUS.refunding))
   scheduleAfterRailwayStep(refundCompletion, { order: order.id, numbers, back })

@@ -1,6 +1,7 @@
 import type { Ride, TicketRecord, TrainOrderRecord } from '../world/trains'
 import type { TrainListing, TrainSeatRequest } from '@/wire/trains'
 import Big from 'big.js'
+import { addAmounts } from '@/common/amounts'
 import { formatChinaDate } from '@/common/time/china'
 import { addDays, isValidDay } from '@/common/time/days'
 import { parseTimeOrNow } from '@/common/time/time'
@@ -14,8 +15,6 @@ import { TICKET_STATUS } from './states'
 import { trainsBetween } from './timetable'
 
 /** Creates tickets, and calculates their discounts and refunds. */
-
-export const sumAmounts = (sums: Big.BigSource[]): Big => sums.reduce<Big>((sum, one) => sum.plus(one), new Big(0))
 
 /** Ticket states in which the seat is free for other passengers */
 const RELEASED_STATES: readonly number[] = [TICKET_STATUS.failed, TICKET_STATUS.cancelled, TICKET_STATUS.unissued, TICKET_STATUS.refunded, TICKET_STATUS.changed]
@@ -99,7 +98,7 @@ export function hasEnoughSeats(ride: Ride): boolean {
  * difference.
  */
 export function applyDiscountToTickets(tickets: TicketRecord[], coupon: Big): void {
-  const fares = sumAmounts(tickets.map(({ price }) => price))
+  const fares = addAmounts(tickets.map(({ price }) => price))
   const discount = capCouponDiscount(fares, coupon)
   let left = discount
   tickets.forEach((ticket, at) => {

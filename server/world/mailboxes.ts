@@ -50,7 +50,11 @@ export const findMailbox = (uid: number, cid: string) => mailboxesOf(uid).find(m
 export const unconfirmedPackets = defineCollection<UnconfirmedPacket>('waitingPackets')
 export const packetsInMailbox = unconfirmedPackets.index(({ mailbox }) => mailbox)
 const packetsByMailboxAndId = unconfirmedPackets.index(({ mailbox, packet }) => `${mailbox} ${packet.action} ${packet.id}`)
-export const findPacketCopiesInMailbox = (mailbox: number, action: string, packetId: number) => packetsByMailboxAndId(`${mailbox} ${action} ${packetId}`)
+
+export function removePacketFromMailbox(mailbox: number, action: string, packetId: number): void {
+  packetsByMailboxAndId(`${mailbox} ${action} ${packetId}`).forEach(({ id }) => unconfirmedPackets.remove(id))
+}
+
 /** All stored copies of a packet, whatever mailbox or group they are in */
 export const copiesOfPacket = unconfirmedPackets.index(({ packet }) => packet.id)
 export const groupPackets = unconfirmedPackets.sortedIndex(({ groupId }) => groupId)

@@ -14,4 +14,5 @@ export const fansOf = userFollows.index(relation => relation.followUid)
 const followsByPair = userFollows.index(({ uid, followUid }) => `${uid} ${followUid}`)
 export const findUserFollow = (uid: number, followUid: number) => followsByPair(`${uid} ${followUid}`).at(0)
 
-export const mutualFollowerIdsOf = (uid: number) => followingOf(uid).filter(({ followUid }) => findUserFollow(followUid, uid))
+/** Returns the ids of the users whom `uid` follows and who follow back. */
+export const mutualFollowerIdsOf = (uid: number): number[] => followingOf(uid).map(({ followUid }) => followUid).filter(followUid => findUserFollow(followUid, uid))

@@ -1,5 +1,7 @@
 /** The smallest size that can be tapped reliably. On a very small phone, 88rpx are less. */
 const MIN_TAP_SIZE = '44px'
+/** Minimum size that is readable on small phones */
+const MIN_FONT_SIZE = '12px'
 const isTapSize = (size: number) => size >= 88 && size < 104
 
 /** Converts rpx to rem: the phone frame is 750rpx wide, and 100rpx are 1rem. */
@@ -10,6 +12,8 @@ export const rpxToRem = (size: number) => `${+(size / 100).toFixed(4)}rem`
  * smaller than `MIN_TAP_SIZE`.
  */
 export const rpxToCssSize = (size: number) => isTapSize(size) ? `max(${MIN_TAP_SIZE}, ${rpxToRem(size)})` : rpxToRem(size)
+
+export const rpxToReadableFontSize = (size: number) => `max(${MIN_FONT_SIZE}, ${rpxToRem(size)})`
 
 /** CSS sizes that were already converted. They are kept because every row of a list converts the same ones. */
 const cache = new Map<string, string>()

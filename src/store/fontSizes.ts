@@ -1,4 +1,4 @@
-import { rpxToRem } from '@/common/rpx'
+import { rpxToReadableFontSize, rpxToRem } from '@/common/rpx'
 
 /** A text size to choose, in rpx: `page` for messages, `title` for titles, `content` for secondary text */
 export interface FontSizeStep {
@@ -12,8 +12,6 @@ export interface FontSizeStep {
 }
 
 const STANDARD = 2
-/** Minimum size that is readable on small phones */
-const MIN_SIZE = '12px'
 const LINE_SPACING = 18
 
 export const fontSizeSteps: FontSizeStep[] = [
@@ -30,8 +28,6 @@ const standard = fontSizeSteps[STANDARD - 1]
 export function findFontSizeStep(stored: string): FontSizeStep {
   return fontSizeSteps.find(({ suffix }) => stored === `page_font_size${suffix}`) ?? standard
 }
-
-export const rpxToReadableFontSize = (size: number) => `max(${MIN_SIZE}, ${rpxToRem(size)})`
 
 /** Creates the CSS variables of a text size: everything scales with the titles, messages slightly more. */
 export function createFontSizeVariables({ page, title, content }: FontSizeStep): Record<string, string> {

@@ -32,8 +32,8 @@ function sendMessage(request: SignedInRequest, message: Pick<LiveGroupMessage, '
   handleRoomMessage(room, person, JSON.stringify({ roomId: room.anchor, ...message }))
 }
 
-/** What users do in a live room: join and leave, send messages, take seats, and remove viewers */
-export function liveSessionAndSeatRoutes(route: Routes) {
+/** Joins and leaves live rooms, and removes viewers from them. */
+export function liveRoomPresenceRoutes(route: Routes) {
   route.get('/roomEngine/enter', (request): RoomEntrance => {
     const { session, fields } = request
     const anchor = fields.number('roomId')
@@ -43,21 +43,36 @@ export function liveSessionAndSeatRoutes(route: Routes) {
     const { film } = currentBroadcastOf(anchor)!
     return { ...seatListOf(room), ...summarizeAudience(room), requests: findVisibleSeatRequests(room, session.userId), ticket: '', film: film ? originOf(request) + film : '' }
   })
-  route.once.post('/roomEngine/text', (request): SentText => {
-    const { room, person } = getJoinedRoom(request)
-    return handleRoomMessage(room, person, request.fields.text('text'))
-  })
-
-  route.get('/imUserInfo/userSendRoomMessage', (request): void => sendMessage(request, { type: ROOM_MESSAGE_TYPE.chat, content: request.fields.text('content') }))
-  route.get('/imUserInfo/forbidReview', (request): void => sendMessage(request, { type: ROOM_MESSAGE_TYPE.forbid, content: '禁言', userID: request.fields.number('userId') }))
-
   /** Joins a room over HTTP, for apps without a WebSocket connection. `/imUserInfo/delete` leaves it. */
   route.post('/imUserInfo/add', ({ session, fields }) => {
     joinRoom(session, fields.number('roomId'))
   })
   route.get('/imUserInfo/userOrRoomHeartbeat', (request): void => handlePresenceMessage(request.session, { type: 3, data: { roomId: String(getJoinedRoom(request).room.anchor) } }))
   route.post('/imUserInfo/delete', ({ session, fields }): void => handlePresenceMessage(session, { type: 2, data: { roomId: fields.text('roomId') } }))
+  route.post('/roomEngine/kick', (request) => {
+    const { room } = getJoinedRoom(request)
+    const uid = request.fields.number('userId')
+    ensureCanModerateUser(room, request.actor.id, uid)
+    const person = room.participants.get(uid)
+    if (!person)
+      return
+    sendEventToParticipantSocket(room, person, { hear: 'kickedOut' })
+    leaveRoom(room, uid)
+  })
+}
 
+/** Sends messages to a live room, also the one that mutes a viewer. */
+export function liveRoomMessageRoutes(route: Routes) {
+  route.once.post('/roomEngine/text', (request): SentText => {
+    const { room, person } = getJoinedRoom(request)
+    return handleRoomMessage(room, person, request.fields.text('text'))
+  })
+  route.get('/imUserInfo/userSendRoomMessage', (request): void => sendMessage(request, { type: ROOM_MESSAGE_TYPE.chat, content: request.fields.text('content') }))
+  route.get('/imUserInfo/forbidReview', (request): void => sendMessage(request, { type: ROOM_MESSAGE_TYPE.forbid, content: '禁言', userID: request.fields.number('userId') }))
+}
+
+/** Seats in a live room, and the guests who can be invited to one */
+export function liveSeatRoutes(route: Routes) {
   route.post('/roomEngine/seat/apply', (request) => {
     applyForSeat(getJoinedRoom(request).room, request.actor.id)
   })
@@ -87,15 +102,5 @@ export function liveSessionAndSeatRoutes(route: Routes) {
       nextSequence: from + PAGE_SIZE < guests.length ? from + PAGE_SIZE : 0,
       userInfoList: guests.slice(from, from + PAGE_SIZE).map(({ uid }) => ({ userId: uid, userName: nameOf(uid) })),
     }
-  })
-  route.post('/roomEngine/kick', (request) => {
-    const { room } = getJoinedRoom(request)
-    const uid = request.fields.number('userId')
-    ensureCanModerateUser(room, request.actor.id, uid)
-    const person = room.participants.get(uid)
-    if (!person)
-      return
-    sendEventToParticipantSocket(room, person, { hear: 'kickedOut' })
-    leaveRoom(room, uid)
   })
 }

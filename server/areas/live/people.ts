@@ -1,13 +1,13 @@
 import type { Routes, SignedInRequest } from '../../kernel'
 import type { Infer } from '@/common/schema'
-import type { AudiencePage, EngineAccount, FollowedAnchor, GiftAccount, GiftPacket, ImGift, ImUserInfo, RoomManager, RoomUserCard, userPage } from '@/wire/live'
+import type { AudiencePage, EngineAccount, GiftAccount, GiftPacket, ImGift, ImUserInfo, RoomManager, RoomUserCard, userPage } from '@/wire/live'
 import type { EasyUser } from '@/wire/user'
 import { get_encryption } from '@/common/account/encryption'
 import { MAX_ROOM_MANAGERS } from '@/wire/live'
 import { ACTION } from '@/wire/packets'
 import { now } from '../../clock'
 import { avatarUrl, originOf } from '../../files/urls'
-import { canSeeRoomInfo, ensureCanEnterRoom, isProtectedFromModeration, isRoomManager, isSuperUser } from '../../live/access'
+import { ensureCanEnterRoom, isProtectedFromModeration, isRoomManager, isSuperUser } from '../../live/access'
 import { rankVisibleViewers, sendLivePacketToRoom, sendLivePacketToUser } from '../../live/audience'
 import { sendEventToParticipantSocket } from '../../live/connections'
 import { chargeAndRecordGift, GIFTS, gradeAndDiamondsOf } from '../../live/gifts'
@@ -15,7 +15,7 @@ import { leaveRoom } from '../../live/presence'
 import { findOrCreateRoomState } from '../../live/roomState'
 import { Refusal } from '../../refusal'
 import { getOrCreateAesKey } from '../../settings'
-import { broadcasts, currentBroadcastOf, findBroadcastViewer, findRoomBan, findRoomManager, lastChosenRoomViewersOf, roomBans, roomManagers, roomManagersOf } from '../../world/live'
+import { broadcasts, findBroadcastViewer, findRoomBan, findRoomManager, lastChosenRoomViewersOf, roomBans, roomManagers, roomManagersOf } from '../../world/live'
 import { friendsOf, nameOf, users } from '../../world/people'
 import { fansOf, findUserFollow, followingOf } from '../../world/userFollows'
 
@@ -39,7 +39,7 @@ function toImUserInfo(request: SignedInRequest, anchor: number, uid: number, dia
   return { uid, name: nameOf(uid), avatar: avatarUrl(request, uid), grade: users.get(uid)?.imGrade ?? 0, userGiftNum: diamonds, isSuperUser: isSuperUser(uid), isManage: isRoomManager(anchor, uid) }
 }
 
-function audienceRoutes(route: Routes): void {
+export function liveAudienceRoutes(route: Routes) {
   route.get('/imUserInfo/getRoomUserInfo', (request): AudiencePage => {
     const { room: { anchor, ...room } } = getRoomOfViewer(request)
     const { actor, fields } = request
@@ -87,7 +87,7 @@ function audienceRoutes(route: Routes): void {
   })
 }
 
-function giftRoutes(route: Routes): void {
+export function liveGiftRoutes(route: Routes) {
   route.get('/imGift/list', (request): ImGift[] => GIFTS.map(gift => ({ ...gift, giftImg: `${originOf(request)}/static/live_broadcast/gift/gift-${gift.id}.svg` })))
   route.get('/imUserGiftInfo/userGradeIntegral', ({ actor }): GiftAccount => gradeAndDiamondsOf(actor.id))
   route.once.post('/imUserGiftInfo/userGiveGift', (request): GiftAccount => {
@@ -104,7 +104,7 @@ function giftRoutes(route: Routes): void {
   })
 }
 
-function moderationRoutes(route: Routes): void {
+export function liveModerationRoutes(route: Routes) {
   const ensureIsAnchor = ({ actor, fields }: SignedInRequest) => {
     if (fields.number('roomId') !== actor.id)
       throw new Refusal('只有主播可以操作')
@@ -154,8 +154,8 @@ function moderationRoutes(route: Routes): void {
   })
 }
 
-/** Endpoints for choosing who may see a private room, and for listing the followed anchors who are on air */
-function viewerChoiceRoutes(route: Routes): void {
+/** Endpoints for choosing who may see a private room */
+export function privateRoomViewerRoutes(route: Routes) {
   const toEasyUser = (uid: number): EasyUser => ({ id: uid, name: nameOf(uid) })
   route.get('/imViewAuthority/getViewAuthorityList', ({ actor }): EasyUser[] => (lastChosenRoomViewersOf(actor.id) ?? []).map(toEasyUser))
   route.get('/friend/getFriendEasyInfo', ({ actor }): EasyUser[] => friendsOf(actor.id).map(({ fid }) => toEasyUser(fid)))
@@ -167,15 +167,4 @@ function viewerChoiceRoutes(route: Routes): void {
     const from = (Math.max(1, fields.number('currentPage', 1)) - 1) * size
     return { totalElements: matches.length, content: matches.slice(from, from + size).map(({ id }) => toEasyUser(id)) }
   })
-  route.get('/userAnchorRelation/getUserAnchorList', ({ actor }): { content: FollowedAnchor[] } => ({
-    content: followingOf(actor.id).filter(({ followUid }) => !!currentBroadcastOf(followUid) && canSeeRoomInfo(actor.id, currentBroadcastOf(followUid)!)).map(({ followUid }) => ({ followUid, name: nameOf(followUid) })),
-  }))
-}
-
-/** Lists viewers, counts likes, sends gifts, and manages the managers and bans of live rooms. */
-export function audienceGiftAndModerationRoutes(route: Routes) {
-  audienceRoutes(route)
-  giftRoutes(route)
-  moderationRoutes(route)
-  viewerChoiceRoutes(route)
 }

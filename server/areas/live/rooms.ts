@@ -1,7 +1,7 @@
 import type { Routes, SignedInRequest } from '../../kernel'
 import type { Broadcast } from '../../world/live'
 import type { Infer } from '@/common/schema'
-import type { AnchorEndData, ImRoomInfo, RoomEntryCheck, roomGiftTotal, roomPage } from '@/wire/live'
+import type { AnchorEndData, FollowedAnchor, ImRoomInfo, RoomEntryCheck, roomGiftTotal, roomPage } from '@/wire/live'
 import { randomBytes, randomInt } from 'node:crypto'
 import { tryParseJson } from '@/common/json'
 import { tryParseWithSchema } from '@/common/schema'
@@ -17,6 +17,7 @@ import { ensureRightAndNotLocked } from '../../signIn/attempts'
 import { broadcastingBans, broadcasts, broadcastsOnAir, broadcastViewersOf, currentBroadcastOf, roomPasswords } from '../../world/live'
 import { linkedPartnerOf, membershipDaysLeft } from '../../world/partners'
 import { nameOf } from '../../world/people'
+import { followingOf } from '../../world/userFollows'
 
 function toImRoomInfo(broadcast: Readonly<Broadcast>, request: SignedInRequest): ImRoomInfo {
   const { uid, liveTitle, bgImg, lat, lng, pname, cityName, adName, viewAuthority, type, maxSeatCount, version, giveNum } = broadcast
@@ -163,6 +164,9 @@ const BAN_DURATIONS_MS: Record<number, number> = { 1: HOUR_MS, 2: DAY_MS, 3: 3 *
 
 export function liveRoomRoutes(route: Routes) {
   route.get('/imRoomInfo/list', listRooms)
+  route.get('/userAnchorRelation/getUserAnchorList', ({ actor }): { content: FollowedAnchor[] } => ({
+    content: followingOf(actor.id).filter(({ followUid }) => !!currentBroadcastOf(followUid) && canSeeRoomInfo(actor.id, currentBroadcastOf(followUid)!)).map(({ followUid }) => ({ followUid, name: nameOf(followUid) })),
+  }))
   route.get('/imRoomInfo/getImRoomIng', ({ actor, fields }): RoomEntryCheck => {
     const broadcast = currentBroadcastOf(fields.number('roomId'))
     const { type = ROOM_TYPE.video, viewAuthority = ROOM_VISIBILITY.everybody } = broadcast ?? {}

@@ -7,8 +7,8 @@ import { createPacketMatcher } from '@/wire/packets'
 export const isChatNotice = createPacketMatcher('groupEntered', 'groupLost', 'memberLeft', 'groupDisbanded', 'groupRenamed', 'groupAnnounced', 'groupHandedOver', 'membersJoined', 'managersNamed', 'managersDismissed', 'friendAccepted')
 export const isRecalled = createPacketMatcher('recalled', 'groupRecalled')
 
-/** Whether a message is shown in a bubble and has a menu, unlike notices and recalled messages */
-export const isRegularMessage = (row: Pick<MessageRow, 'action' | 'format'>): boolean => !isChatNotice(row) && !isRecalled(row) && row.format !== FORMAT.redPacketTaken
+/** Whether a message is shown as a line of notice, without bubble and menu, such as a recalled message */
+export const isShownAsNotice = (row: Pick<MessageRow, 'action' | 'format'>): boolean => isChatNotice(row) || isRecalled(row) || row.format === FORMAT.redPacketTaken
 
 /** Whether a message may contain simple HTML: notices from the server and messages of robots */
 const mayContainHtml = createPacketMatcher('systemNotice', 'robotMessage', 'serviceNotice')

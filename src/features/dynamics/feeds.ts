@@ -3,7 +3,7 @@ import type { FeedCursor, FeedPage } from '@/api/dynamics'
 import type { Pager } from '@/frame/pager'
 import type { DynamicPost } from '@/wire/dynamics'
 import { ref } from 'vue'
-import { keepFollowStateUpdated, keepPostsUpdated } from '@/features/dynamics/posts'
+import { keepPostsUpdated } from '@/features/dynamics/posts'
 import { usePager } from '@/frame/pager'
 
 export interface PostFeed extends Pager<DynamicPost> {
@@ -42,7 +42,6 @@ export function usePostFeed(load: (place: FeedCursor) => Promise<FeedPage>): Pos
     return { content: page.posts, totalElements: page.last || hasNothingNew(page) ? 0 : Infinity }
   })
   keepPostsUpdated(pager.items)
-  keepFollowStateUpdated(pager.items)
 
   let isLoaded = false
   async function refresh() {

@@ -22,8 +22,8 @@ declare module '@/frame/appEvents' {
 }
 
 /**
- * Updates the posts of a list when they change elsewhere. Removes posts that are deleted, and those of authors whose
- * posts the user has hidden.
+ * Updates the posts of a list when they change elsewhere, or when the user follows or unfollows their author. Removes
+ * posts that are deleted, and those of authors whose posts the user has hidden.
  */
 export function keepPostsUpdated(posts: ShallowRef<DynamicPost[]>): void {
   onAppEvent('dynamicChanged', ({ id, ...changed }) => {
@@ -32,6 +32,7 @@ export function keepPostsUpdated(posts: ShallowRef<DynamicPost[]>): void {
   })
   onAppEvent('authorBlocked', uid => posts.value = posts.value.filter(post => !sameId(post.uid, uid)))
   onAppEvent('dynamicDeleted', id => posts.value = posts.value.filter(post => post.id !== id))
+  onAppEvent('eachOther', uid => posts.value.filter(post => sameId(post.uid, uid)).forEach(({ id }) => refreshCountsOfPost(id)))
 }
 
 /** How often each post has changed on this device, by its id, to recognise outdated responses */
@@ -112,12 +113,4 @@ export async function deletePost(id: number): Promise<void> {
   await momentNewDelMomentNew(id)
   emitAppEvent('dynamicDeleted', id)
   emitAppEvent('refresh_user_dynamics')
-}
-
-/**
- * Reloads the counts and follow state of an author's posts in a list when the user follows or unfollows that author
- * elsewhere.
- */
-export function keepFollowStateUpdated(posts: ShallowRef<DynamicPost[]>): void {
-  onAppEvent('eachOther', uid => posts.value.filter(post => sameId(post.uid, uid)).forEach(({ id }) => refreshCountsOfPost(id)))
 }

@@ -2,7 +2,7 @@ import type { ForwardedMessage } from './forward'
 import type { MessageRow } from '@/data/types'
 import { tryParseJson } from '@/common/json'
 import { pickFieldsFromJson } from '@/common/schema'
-import { isRegularMessage, stripMessageHtml } from '@/data/content/messageKinds'
+import { isShownAsNotice, stripMessageHtml } from '@/data/content/messageKinds'
 import { authorReferenceOfMessage, isLocalOnlyMessage } from '@/data/people/authors'
 import { FORMAT } from '@/wire/formats'
 import { isCallPacket } from '@/wire/packets'
@@ -11,7 +11,7 @@ const FILE_FORMATS = new Set<number>([FORMAT.picture, FORMAT.voice, FORMAT.video
 
 /** Whether a message can be forwarded: not red packets, calls, or files that were never uploaded. */
 export function canForward(row: MessageRow): boolean {
-  return isRegularMessage(row) && !isCallPacket(row) && row.format !== FORMAT.redPacket && !(FILE_FORMATS.has(row.format) && isLocalOnlyMessage(row))
+  return !isShownAsNotice(row) && !isCallPacket(row) && row.format !== FORMAT.redPacket && !(FILE_FORMATS.has(row.format) && isLocalOnlyMessage(row))
 }
 
 /** Converts a stored message to the content that `forward` sends. */

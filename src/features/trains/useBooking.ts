@@ -76,27 +76,19 @@ export function showFirstMissingField(...missing: (string | undefined)[]): boole
 }
 
 /**
- * `place` creates a train ticket order once `ready` has resolved, and returns whether it did. The user pays it later,
- * on the order's page. If there's still an unpaid order, offers to open that one instead.
+ * Creates a train ticket order once `ready` has resolved, and returns its number. The user pays it later, on the
+ * order's page. If there's still an unpaid order, offers to open that one instead and returns undefined.
  */
-export function placeTrainOrder(ready: () => Promise<unknown>) {
-  /** The number of the created order; empty before */
-  const orderNo = ref('')
-
-  async function place(request: TrainOrderRequest): Promise<boolean> {
-    const canContinue = createStillOnPageCheck()
-    try {
-      await withLoadingMask('下单中...', ready().then(async () => orderNo.value = await createTrainOrder(request)))
-      return true
-    }
-    catch (error) {
-      if (!isRefusedWith(error, UNPAID_ORDER_EXISTS))
-        throw error
-      if (await canContinue() && await confirm('请先支付或取消这个订单，再重新预订。', { title: '有未支付的订单', confirmText: '查看订单' }))
-        jump_url('/pages/ticket/detail', { orderNo: String(error.data) })
-      return false
-    }
+export async function placeTrainOrder(request: TrainOrderRequest, ready: () => Promise<unknown>): Promise<string | undefined> {
+  const canContinue = createStillOnPageCheck()
+  try {
+    return await withLoadingMask('下单中...', ready().then(() => createTrainOrder(request)))
   }
-
-  return { orderNo, place }
+  catch (error) {
+    if (!isRefusedWith(error, UNPAID_ORDER_EXISTS))
+      throw error
+    if (await canContinue() && await confirm('请先支付或取消这个订单，再重新预订。', { title: '有未支付的订单', confirmText: '查看订单' }))
+      jump_url('/pages/ticket/detail', { orderNo: String(error.data) })
+    return undefined
+  }
 }

@@ -10,7 +10,7 @@ import QuoteIcon from '~icons/mingcute/quote-left-line'
 import ForwardIcon from '~icons/mingcute/share-forward-line'
 import CollectIcon from '~icons/mingcute/star-line'
 import TextIcon from '~icons/mingcute/text-2-line'
-import { isRegularMessage } from '@/data/content/messageKinds'
+import { isShownAsNotice } from '@/data/content/messageKinds'
 import { isLocalOnlyMessage, isOwnMessage } from '@/data/people/authors'
 import { canForward } from '@/features/forwarding/forwardedMessages'
 import { messageFormatNameOf } from '@/wire/formats'
@@ -50,7 +50,7 @@ export function menuEntriesFor(row: MessageRow, { isManaging, canWrite }: UserRi
   const kind = messageFormatNameOf(row.format)
   const isAuthor = isOwnMessage(row)
   const isCall = isCallPacket(row)
-  if (row.action === ACTION.systemNotice || kind === 'redPacket' || !isRegularMessage(row))
+  if (row.action === ACTION.systemNotice || kind === 'redPacket' || isShownAsNotice(row))
     return []
   // A message that the server doesn't have can't be recalled, quoted or transcribed.
   const isOnServer = !isLocalOnlyMessage(row)
