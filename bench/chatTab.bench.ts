@@ -4,7 +4,7 @@ import type { Measure } from './run'
 import { withBuiltApp } from './builtApp'
 import { FRAME_MS } from './frameTime'
 import { measureMedians } from './measureMedians'
-import { addStartTimeScript, measureStart, waitForAllChats } from './startTime'
+import { addStartTimeScript, measureStart, waitUntilChatListSaved } from './startTime'
 
 const FEW = 20
 const MANY = 5000
@@ -18,7 +18,7 @@ async function openChatTab({ openBrowserWithBacklog }: BuiltApp, friends: number
   const page = await context.newPage()
   await addStartTimeScript(page)
   await page.goto('/')
-  await waitForAllChats(page, friends)
+  await waitUntilChatListSaved(page, friends)
   return { page, userId }
 }
 

@@ -4,7 +4,7 @@ import type { Measure } from './run'
 import { withBuiltApp } from './builtApp'
 import { longestTaskWhileScrolling } from './longestWork'
 import { measureMedians } from './measureMedians'
-import { addStartTimeScript, measureStart, waitForAllChats } from './startTime'
+import { addStartTimeScript, measureStart, waitUntilChatListSaved } from './startTime'
 
 /** Measures how fast the app feels: starting, sending a message and scrolling, each compared to a bare page */
 
@@ -28,7 +28,7 @@ async function measureAppStart({ openBrowserWithBacklog, addPage }: BuiltApp): P
   const page = await context.newPage()
   await addStartTimeScript(page)
   await page.goto('/')
-  await waitForAllChats(page, CHATS)
+  await waitUntilChatListSaved(page, CHATS)
   const list = await page.evaluate(rows => ({
     styles: [...document.querySelectorAll('link[rel=stylesheet]')].map(link => link.outerHTML).join(''),
     drawn: document.querySelector(rows)!.parentElement!.outerHTML,

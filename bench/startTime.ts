@@ -45,7 +45,7 @@ export async function measureStart(page: Page, address = '/'): Promise<StartTime
 }
 
 /** Waits until all chats of the backlog are listed, and until the list is saved for the next start. */
-export async function waitForAllChats(page: Page, count: number): Promise<void> {
+export async function waitUntilChatListSaved(page: Page, count: number): Promise<void> {
   await page.waitForFunction(
     ([rows, count]) => document.querySelector(rows)?.parentElement?.clientHeight === Number(count) * (document.querySelector(rows)?.clientHeight ?? 0),
     [ROWS, String(count)],

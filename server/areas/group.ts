@@ -6,7 +6,7 @@ import { ACTION } from '@/wire/packets'
 import { now } from '../clock'
 import { consumeGroupCreationAllowance } from '../messaging/groupLimits'
 import { signGroupInvitation } from '../messaging/invitations'
-import { addMembersAndNotify, addMemberSilently, ensureCanInviteToGroup, omitUsersWhoBlocked, removeMemberSilently } from '../messaging/membership'
+import { addMembersAndNotify, addMemberSilently, ensureCanInviteUsers, omitUsersWhoBlocked, removeMemberSilently } from '../messaging/membership'
 import { createActorTitleField, notifyGroup } from '../messaging/notifyGroup'
 import { Refusal } from '../refusal'
 import { findGroupMember, groups, isGroupAdmin, members, membersOf, robots, robotsOf } from '../world/groups'
@@ -34,7 +34,7 @@ export function groupRoutes(route: Routes) {
     const { actor, fields } = request
     const invited = fields.ids('idList')
     enforcePacketSendingLimit(actor.id, invited.length)
-    ensureCanInviteToGroup(actor, invited)
+    ensureCanInviteUsers(actor, invited)
     const uids = omitUsersWhoBlocked(actor, invited)
     const name = fields.requiredLine('name', '群名称不能为空')
     consumeGroupCreationAllowance(actor, uids.length + 1)

@@ -9,7 +9,7 @@ import { redeemCaptchaProof } from '../signIn/captcha'
 import { redeemCode } from '../signIn/codes'
 import { decrypt } from '../signIn/decrypt'
 import { limitAnonymousLookups } from '../signIn/lookupLimits'
-import { authenticatePartnerByPasswordHash, findOrCreateLinkedUser, findOrCreatePartnerUser, findUserForPartnerSignIn, linkPartner } from '../signIn/partner'
+import { authenticatePartnerByPasswordHash, findLinkedOrMatchingUserByTelephone, findOrCreateLinkedUser, findOrCreatePartnerUser, linkPartner } from '../signIn/partner'
 import { createVerifierFromPassword } from '../signIn/passwords'
 import { signIn } from '../signIn/signIn'
 import { linkedPartnerOf, membershipDaysLeft, partnersByTelephone } from '../world/partners'
@@ -30,13 +30,13 @@ export function sisterPlatformSignInRoutes(route: Routes) {
   route.open.get('/user/userIsExist', ({ fields, request }): AccountExists => {
     limitAnonymousLookups(request.ip)
     const telephone = fields.text('areaCode', '') + decrypt(fields.text('telephone'))
-    return { isRegister: !!findUserForPartnerSignIn('kvt', telephone) }
+    return { isRegister: !!findLinkedOrMatchingUserByTelephone('kvt', telephone) }
   })
 
   route.open.once.post('/kvt/authCodeLogin', async (context): Promise<ExtendedReply<SignInReply>> => {
     const { fields } = context
     const telephone = fields.text('areaCode', '') + decrypt(fields.text('telephone'))
-    if (findUserForPartnerSignIn('kvt', telephone)) {
+    if (findLinkedOrMatchingUserByTelephone('kvt', telephone)) {
       redeemCode('kvtCode', telephone, fields.text('code'), context)
       return signIn(findOrCreatePartnerUser('kvt', telephone), context)
     }

@@ -4,7 +4,7 @@ import { MANAGER, MAX_GROUP_MANAGERS, MEMBER, OWNER } from '@/wire/group'
 import { ACTION } from '@/wire/packets'
 import { ensureWithinMemberLimit, groupCreationLimitStatusOf, memberLimitStatusAfterAdding } from '../messaging/groupLimits'
 import { isValidGroupInvitationSignature } from '../messaging/invitations'
-import { addMembersAndNotify, ensureCanInviteToGroup, omitUsersWhoBlocked, removeMemberAndRobots, serializeUserNames } from '../messaging/membership'
+import { addMembersAndNotify, ensureCanInviteUsers, omitUsersWhoBlocked, removeMemberAndRobots, serializeUserNames } from '../messaging/membership'
 import { createActorTitleField, notifyGroup, notifyGroupMember } from '../messaging/notifyGroup'
 import { ensureGroupMember } from '../messaging/posting'
 import { Refusal } from '../refusal'
@@ -67,7 +67,7 @@ export function groupMemberRoutes(route: Routes) {
     ensureOpenForJoining(groupId)
     const invited = fields.ids('idList')
     enforcePacketSendingLimit(actor.id, invited.length)
-    ensureCanInviteToGroup(actor, invited)
+    ensureCanInviteUsers(actor, invited)
     const uids = omitUsersWhoBlocked(actor, invited)
     ensureWithinMemberLimit(groupId, uids.filter(uid => !findGroupMember(groupId, uid)).length)
     addMembersAndNotify(groupId, actor, uids)

@@ -3,7 +3,7 @@ import type { Official } from '../world/officials'
 import type { OfficialMenuRecord, OfficialRecord } from '@/wire/account'
 import type { OfficialWebhookReply } from '@/wire/officialAccount'
 import { tryParseJson } from '@/common/json'
-import { postToWebhook } from '../messaging/webhook'
+import { fetchWebhookResponse } from '../messaging/webhook'
 import { Refusal } from '../refusal'
 import { createOfficialAnswer } from '../seed/officials'
 import { follows, followsOf, officialMenusOf, officials } from '../world/officials'
@@ -48,6 +48,6 @@ export function officialAccountRoutes(route: Routes) {
     const message = fields.text('action') === 'menu'
       ? { action: 'menu', content: fields.text('content'), uid: request.actor.id }
       : { action: 'text', content: fields.text('content'), format: 0 }
-    return tryParseJson(await postToWebhook(getOfficial(request).webhook, message))
+    return tryParseJson(await fetchWebhookResponse(getOfficial(request).webhook, message))
   })
 }

@@ -6,7 +6,7 @@ import { DAY_MS } from '@/common/time/time'
 import { FORMAT } from '@/wire/formats'
 import { MEMBER } from '@/wire/group'
 import { RANDOM_SHARES, RED_PACKET_EMPTY, RED_PACKET_STATE } from '@/wire/redPacket'
-import { createLinkedPartnerAccount } from '../bank/partnerAccounts'
+import { createLinkedPlatformAccount } from '../bank/partnerAccounts'
 import { getPointsBalance } from '../bank/points'
 import { takenSharesOf } from '../bank/redPackets'
 import { splitRandomly } from '../bank/splitRandomly'
@@ -48,7 +48,7 @@ it.each([[1, 1], [100, 100], [1000, 3], [1_000_000, 50], [1_000_000, 500], [59_9
 it('gives each of a hundred shares to one member, however many ask at the same time', async () => {
   const people = Array.from({ length: 130 }, (_, at) => {
     const user = addUser({ name: `群友${at}`, telephone: `+86137000${String(at).padStart(5, '0')}` })
-    createLinkedPartnerAccount(user)
+    createLinkedPlatformAccount(user)
     if (at < 120)
       members.add({ groupId: GROUP, uid: user.id, alias: '', type: MEMBER, createtime: 0 })
     return user.id

@@ -1,6 +1,6 @@
 import type { Routes } from '../kernel'
 import { ensureGroupMember } from '../messaging/posting'
-import { postToWebhook } from '../messaging/webhook'
+import { fetchWebhookResponse } from '../messaging/webhook'
 import { Refusal } from '../refusal'
 import { robots } from '../world/groups'
 
@@ -14,6 +14,6 @@ export function robotMentionForwardingRoutes(route: Routes) {
     if (!robot?.state)
       throw new Refusal('机器人不存在或已停用')
     ensureGroupMember(actor.id, robot.groupId)
-    await postToWebhook(robot.webhook, { uuid: robot.uuid, messageId: fields.number('messageId'), content: fields.text('content') })
+    await fetchWebhookResponse(robot.webhook, { uuid: robot.uuid, messageId: fields.number('messageId'), content: fields.text('content') })
   })
 }

@@ -10,7 +10,7 @@ const FIRST_NUMBER = 100_000
 export const derivePartnerAccountUsername = (uid: number): string => `KM${FIRST_NUMBER + uid}`
 
 /** Creates a user's account on the sister platform ("kvt") or at the partner ("qv"), and links it to the user. */
-export function createLinkedPartnerAccount({ id, name, telephone }: Readonly<User>, points = 0, platform: PartnerAccount['platform'] = 'kvt'): void {
+export function createLinkedPlatformAccount({ id, name, telephone }: Readonly<User>, points = 0, platform: PartnerAccount['platform'] = 'kvt'): void {
   partners.add({
     platform,
     username: derivePartnerAccountUsername(id),

@@ -9,7 +9,7 @@ const settings = defineCollection<Stored & { closed: string[] }>('payChannels')
 /** Payment methods that are disabled until `/dev` enables them: not every phone has the app that they need. */
 const INITIALLY_DISABLED = ['jlAlipay']
 
-export const disabledPaymentMethods = (): string[] => settings.get(1)?.closed ?? INITIALLY_DISABLED
+export const globallyDisabledPaymentMethods = (): string[] => settings.get(1)?.closed ?? INITIALLY_DISABLED
 
 export function setDisabledPaymentMethods(closed: string[]): void {
   if (settings.get(1))
@@ -20,7 +20,7 @@ export function setDisabledPaymentMethods(closed: string[]): void {
 
 /** Returns the payment methods that aren't disabled; "fastpay" contains the user's bank cards. */
 export const listEnabledPaymentMethods = (uid: number): PayChannelConfig[] => PAYMENT_METHODS
-  .filter(channel => !disabledPaymentMethods().includes(channel))
+  .filter(channel => !globallyDisabledPaymentMethods().includes(channel))
   .map(payType => ({
     payType,
     name: undefined,

@@ -6,7 +6,7 @@ import { readdirSync, readFileSync } from 'node:fs'
 import { basename } from 'node:path'
 import { ACTION } from '@/wire/packets'
 import routes from '@/wire/routes.json'
-import { createLinkedPartnerAccount } from '../bank/partnerAccounts'
+import { createLinkedPlatformAccount } from '../bank/partnerAccounts'
 import { channel } from '../channel'
 import { now } from '../clock'
 import { clearFilesFolder } from '../files/store'
@@ -74,7 +74,7 @@ export function devPanelRoutes({ open }: Routes) {
     const user = addUser({ name: fields.text('name', account.slice(-4)), telephone: account, portrait: users.size + 1 })
     setPassword(user.id, verifier)
     if (fields.has('points'))
-      createLinkedPartnerAccount(user, fields.number('points'))
+      createLinkedPlatformAccount(user, fields.number('points'))
     fields.list<number>('friends', []).forEach(id => befriend(user.id, getUser(Number(id)).id))
     return { user, token: createPanelSession(user.id) }
   })

@@ -13,7 +13,7 @@ export const isRoomManager = (anchor: number, uid: number) => !!findRoomManager(
  * Whether the user is the room's anchor, a manager or a super user. Managers can't moderate these, and nobody can
  * disable their chat.
  */
-export const isProtectedFromModeration = (anchor: number, uid: number) => uid === anchor || isRoomManager(anchor, uid) || isSuperUser(uid)
+export const isRoomStaff = (anchor: number, uid: number) => uid === anchor || isRoomManager(anchor, uid) || isSuperUser(uid)
 
 /** Whether the user may see the room in lists and open its details */
 export function canSeeRoomInfo(uid: number, { uid: anchor, viewAuthority, uidList }: Readonly<Broadcast>): boolean {

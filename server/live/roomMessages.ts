@@ -10,7 +10,7 @@ import { nextUniqueTime } from '../messaging/ids'
 import { Refusal } from '../refusal'
 import { linkedPartnerOf, membershipDaysLeft } from '../world/partners'
 import { nameOf, users } from '../world/people'
-import { isProtectedFromModeration, isRoomManager, isSuperUser } from './access'
+import { isRoomManager, isRoomStaff, isSuperUser } from './access'
 import { sendEventToRoomSockets } from './connections'
 import { ensureCanModerateRoom, ensureCanModerateUser, updateSeatMicrophone } from './seats'
 
@@ -44,18 +44,21 @@ function checkDanmaku(room: LiveRoomState, { uid }: Participant, content: string
  * disabled before they got that role.
  */
 function ensureMayChat({ anchor, chatDisabledUntil }: LiveRoomState, uid: number): void {
-  if ((chatDisabledUntil.get(uid) ?? 0) > now() && !isProtectedFromModeration(anchor, uid))
+  if ((chatDisabledUntil.get(uid) ?? 0) > now() && !isRoomStaff(anchor, uid))
     throw new Refusal(BANNED_FROM_CHAT)
 }
 
 function disableChatFor(room: LiveRoomState, by: number, uid: number, seconds: number): void {
   ensureCanModerateRoom(room, by)
-  if (isProtectedFromModeration(room.anchor, uid))
+  if (isRoomStaff(room.anchor, uid))
     throw new Refusal('暂无权限')
   room.chatDisabledUntil.set(uid, now() + Math.min(seconds, CHAT_BAN_S) * 1000)
 }
 
-/** Mutes or unmutes the user's own microphone, or lets a moderator do so for a guest. */
+/**
+ * Mutes or unmutes the user's own microphone. For somebody else's, a moderator can only block it and lift that block; a
+ * mute chosen by the user stays.
+ */
 function setMicrophone(room: LiveRoomState, by: number, uid: number, isOff: boolean): void {
   if (uid === by)
     return updateSeatMicrophone(room, uid, { isMuted: isOff })

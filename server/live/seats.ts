@@ -6,7 +6,7 @@ import { Refusal } from '../refusal'
 import { currentBroadcastOf } from '../world/live'
 import { nameOf } from '../world/people'
 import { findUserFollow } from '../world/userFollows'
-import { isProtectedFromModeration, isRoomManager, isSuperUser } from './access'
+import { isRoomManager, isRoomStaff, isSuperUser } from './access'
 import { sendEventToParticipantSocket, sendEventToRoomSockets } from './connections'
 import { isOnSeat } from './roomState'
 
@@ -152,7 +152,7 @@ export function cancelSeatRequestsInvolving(room: LiveRoomState, uid: number): v
 /** Throws unless `by` may moderate this user. Only the anchor may moderate managers and super users. */
 export function ensureCanModerateUser(room: LiveRoomState, by: number, uid: number): void {
   ensureCanModerateRoom(room, by)
-  if (uid === room.anchor || (by !== room.anchor && isProtectedFromModeration(room.anchor, uid)))
+  if (uid === room.anchor || (by !== room.anchor && isRoomStaff(room.anchor, uid)))
     throw new Refusal('暂无权限')
 }
 

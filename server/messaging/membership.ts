@@ -54,7 +54,7 @@ export const omitUsersWhoBlocked = (actor: Readonly<User>, uids: number[]): numb
  * Throws when `actor` may not add these users to a group: one is neither a friend nor a colleague, or all of them have
  * blocked `actor`.
  */
-export function ensureCanInviteToGroup(actor: Readonly<User>, uids: number[]): void {
+export function ensureCanInviteUsers(actor: Readonly<User>, uids: number[]): void {
   if (uids.some(uid => !findFriend(actor.id, uid) && !areColleagues(actor.id, uid)))
     throw new Refusal('只能邀请自己的好友')
   if (uids.length && !omitUsersWhoBlocked(actor, uids).length)

@@ -43,7 +43,7 @@ const lookupPublicAddress: LookupFunction = (host, options, done) => {
  * Posts JSON to a webhook's address, which a user has entered, and returns the response text. Doesn't follow redirects.
  * Throws when the address isn't allowed or doesn't respond.
  */
-export function postToWebhook(address: string, body: object): Promise<string> {
+export function fetchWebhookResponse(address: string, body: object): Promise<string> {
   const url = URL.canParse(address) ? new URL(address) : undefined
   const host = url?.hostname.replace(/^\[|\]$/g, '') ?? ''
   if (!url || !['http:', 'https:'].includes(url.protocol) || (isIP(host) && blocksPrivateAddresses() && isPrivateAddress(host)))

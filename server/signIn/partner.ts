@@ -2,7 +2,7 @@ import type { RequestContext } from '../kernel'
 import type { PartnerAccount } from '../world/partners'
 import type { User } from '../world/people'
 import { hashWithSalt } from '@/common/account/hashPassword'
-import { createLinkedPartnerAccount } from '../bank/partnerAccounts'
+import { createLinkedPlatformAccount } from '../bank/partnerAccounts'
 import { runFairly } from '../fairQueue'
 import { Refusal } from '../refusal'
 import { linkedPartnerOf, partners, partnersByTelephone, partnersByUsername } from '../world/partners'
@@ -57,7 +57,7 @@ export function linkPartner(account: Readonly<PartnerAccount>, uid: number): voi
  * Returns the user of the partner account with this telephone number. Without such an account, returns the user who has
  * this number in our app.
  */
-export function findUserForPartnerSignIn(platform: PartnerAccount['platform'], telephone: string): Readonly<User> | undefined {
+export function findLinkedOrMatchingUserByTelephone(platform: PartnerAccount['platform'], telephone: string): Readonly<User> | undefined {
   const account = partnersByTelephone(`${platform} ${telephone}`).at(0)
   return account ? findLinkedOrMatchingUser(account) : usersByTelephone(telephone).at(0)
 }
@@ -71,7 +71,7 @@ export function findOrCreatePartnerUser(platform: PartnerAccount['platform'], te
     return findOrCreateLinkedUser(account)
   const user = usersByTelephone(telephone).at(0) ?? addUser({ name: `用户${telephone.slice(-4)}`, telephone })
   if (!linkedPartnerOf(platform, user.id))
-    createLinkedPartnerAccount(user, 0, platform)
+    createLinkedPlatformAccount(user, 0, platform)
   return user
 }
 

@@ -19,6 +19,6 @@ const createOrderRequest = (url: string) => async (prepared: PreparedOrder): Pro
 export const createOrder = createOrderRequest('/kvt/createOrder')
 export const batchCreateOrder = createOrderRequest('/kvt/batchCreateOrder')
 
-/** Fetches the telephone numbers of the friends for whom a membership order was paid. */
+/** Fetches the telephone numbers of the people whose memberships an order paid; the user may be one of them. */
 export const getOrderVipPhone = (mvrxOrderNo: string) =>
   ajax({ url: '/orderAmountLog/getOrderVipPhone', params: { mvrxOrderNo }, needToken: true, reads: record({ phoneList: optional(list(text)) }), quiet: true })

@@ -99,7 +99,10 @@ export const ReplyTable = {
     symbols: string,
     /** In groups, 1: only the owner and managers can write. */
     state: integer,
-    /** Server time when the chat was created or ended. Only later messages reactivate an ended chat. */
+    /**
+     * Server time when the chat was created, or when the friendship or membership ended. After that end, only later
+     * messages reactivate the chat.
+     */
     timestamp: integer,
     createtime: integer,
     /** Time of the latest message */

@@ -8,7 +8,7 @@ import { ENTRY_PAGE } from './stack/routes'
 import { back, navigate, topPage } from './stack/stack'
 import { get_page_url } from './stack/urls'
 
-/** Interface texts shared by many pages */
+/** Common interface texts, for code outside this repository. The pages contain their own. */
 export const langs = {
   text_back: '返回',
   text_contentover: '松开手开始加载',

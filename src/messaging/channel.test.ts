@@ -90,7 +90,7 @@ it('never shows a message that was recalled later in the backlog', async () => {
   const app = await me.device.start()
   await upToDate(me, app)
   const { storeMessagesAndUpdateChats } = await import('@/data/messages/receive')
-  const { handlePackets } = await import('./handling/handlePackets')
+  const { tryToHandlePackets } = await import('./handling/tryToHandlePackets')
   const seen: Promise<unknown>[] = []
   app.onAppEvent('updateMessageList', () => seen.push(app.db.all(`SELECT content FROM Messages WHERE messageId IN (601, 602, 603) ORDER BY messageId`)))
   const packet = { receiver: me.id, format: 0, title: '', timestamp: Date.now() }
@@ -103,7 +103,7 @@ it('never shows a message that was recalled later in the backlog', async () => {
     { ...packet, id: 604, action: '101', sender: friend.id, content: '601' },
     { ...packet, id: 605, action: '101', sender: stranger.id, content: '603' },
   ]
-  await handlePackets([...written, ...recalls], [{ ...packet, id: 606, action: '310', sender: group, content: '602' }])
+  await tryToHandlePackets([...written, ...recalls], [{ ...packet, id: 606, action: '310', sender: group, content: '602' }])
   const rows = ['撤回了一条消息', '撤回了一条消息', '留着我'].map(content => ({ content }))
   expect(await Promise.all(seen)).toEqual(seen.map(() => rows))
   expect(seen.length).toBeGreaterThan(0)

@@ -1,6 +1,6 @@
 import type { SocketPacket } from '@/wire/packet'
 import { serverNow } from '@/common/time/serverTime'
-import { deleteUnconfirmedPackets, filterUnhandledPackets } from '@/data/messages/inbox'
+import { deletePacketsAwaitingRedelivery, filterUnhandledPackets } from '@/data/messages/inbox'
 import { emitAppEvent } from '@/frame/appEvents'
 import { catchUpAfterPacketFailure } from './backlog/catchUp'
 import { tryToConfirmPacket } from './connection/packetConfirmation'
@@ -57,7 +57,7 @@ async function handleNextBatch(queue: ReceiveQueue): Promise<void> {
   const accepted = await Promise.all(packets.map(tryToConfirmPacket))
   const refused = packets.filter((_, index) => !accepted[index])
   if (refused.length) {
-    await deleteUnconfirmedPackets(refused)
+    await deletePacketsAwaitingRedelivery(refused)
     catchUpAfterPacketFailure()
   }
   const confirmedPackets = newPackets.filter(packet => !refused.includes(packet))

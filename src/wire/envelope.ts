@@ -3,6 +3,6 @@ export interface ApiEnvelope<T = unknown> {
   code: number
   message: string
   data: T
-  /** The token of the new session; only in responses to a sign-in */
+  /** The token of the new session; only in responses to a sign-in or a registration */
   token?: string
 }

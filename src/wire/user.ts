@@ -102,7 +102,7 @@ export const qvVip = record({
 })
 export type QvVip = Infer<typeof qvVip>
 
-/** What mini-programs learn about the signed-in user */
+/** The user data that mini programs receive, in addition to the user's tokens */
 export const miniProgramUser = record({
   id,
   name,

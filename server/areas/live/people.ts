@@ -7,7 +7,7 @@ import { MAX_ROOM_MANAGERS } from '@/wire/live'
 import { ACTION } from '@/wire/packets'
 import { now } from '../../clock'
 import { avatarUrl, originOf } from '../../files/urls'
-import { ensureCanEnterRoom, isProtectedFromModeration, isRoomManager, isSuperUser } from '../../live/access'
+import { ensureCanEnterRoom, isRoomManager, isRoomStaff, isSuperUser } from '../../live/access'
 import { rankVisibleViewers, sendLivePacketToRoom, sendLivePacketToUser } from '../../live/audience'
 import { sendEventToParticipantSocket } from '../../live/connections'
 import { chargeAndRecordGift, GIFTS, gradeAndDiamondsOf } from '../../live/gifts'
@@ -138,7 +138,7 @@ export function liveModerationRoutes(route: Routes) {
     if (actor.id !== anchor && !isRoomManager(anchor, actor.id))
       throw new Refusal('只有主播和管理员可以操作')
     // The anchor may also ban managers of the room; nobody may ban a super user.
-    if (uid === anchor || isSuperUser(uid) || (actor.id !== anchor && isProtectedFromModeration(anchor, uid)))
+    if (uid === anchor || isSuperUser(uid) || (actor.id !== anchor && isRoomStaff(anchor, uid)))
       throw new Refusal('暂无权限')
     if (!findRoomBan(anchor, uid))
       roomBans.add({ anchor, uid, by: actor.id, time: now() })

@@ -3,8 +3,8 @@ import Big from 'big.js'
 import { addBankCard } from '../../bank/cards'
 import { changeDiamonds, diamondBalanceOf } from '../../bank/diamonds'
 import { addMembershipDays } from '../../bank/membership'
-import { createLinkedPartnerAccount } from '../../bank/partnerAccounts'
-import { disabledPaymentMethods, setDisabledPaymentMethods } from '../../bank/paymentMethods'
+import { createLinkedPlatformAccount } from '../../bank/partnerAccounts'
+import { globallyDisabledPaymentMethods, setDisabledPaymentMethods } from '../../bank/paymentMethods'
 import { changePoints, getPointsBalance } from '../../bank/points'
 import { Refusal } from '../../refusal'
 import { linkedPartnerOf, membershipDaysLeft } from '../../world/partners'
@@ -25,7 +25,7 @@ export function walletPanelRoutes({ open }: Routes) {
     if (!user)
       throw new Refusal('no such user', 404)
     if (!linkedPartnerOf('kvt', user.id))
-      createLinkedPartnerAccount(user)
+      createLinkedPlatformAccount(user)
     if (fields.has('points')) {
       const change = new Big(fields.text('points')).minus(getPointsBalance(user.id))
       if (!change.eq(0))
@@ -38,6 +38,6 @@ export function walletPanelRoutes({ open }: Routes) {
     if (fields.has('card'))
       addBankCard(user.id, fields.text('card'), user.telephone.replace('+86', ''))
   })
-  open.get('/dev/payChannels', () => disabledPaymentMethods())
+  open.get('/dev/payChannels', () => globallyDisabledPaymentMethods())
   open.post('/dev/payChannels', ({ fields }) => setDisabledPaymentMethods(fields.list<string>('closed')))
 }

@@ -15,7 +15,10 @@ export function showUnreadAndRequestCounts(messages: number, requests: number): 
   emitAppEvent('setAppBadge', messages + requests)
 }
 
-/** Counts the unread messages (without muted chats) and friend requests, and shows both on chat tab and app icon. */
+/**
+ * Counts the unread messages (without muted chats) and unread friend requests, and shows their sum on the chat tab and
+ * the app icon.
+ */
 export const handleTabBarBadge = mergeQueuedRuns(async () => {
   const db = database()
   const [[{ messages }], [{ requests }]] = await Promise.all([

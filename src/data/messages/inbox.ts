@@ -43,7 +43,7 @@ export async function markPacketsHandled(packets: SocketPacket[]): Promise<void>
 }
 
 /** Deletes saved packets whose confirmation has failed: the server keeps these and delivers them again. */
-export async function deleteUnconfirmedPackets(packets: SocketPacket[]): Promise<void> {
+export async function deletePacketsAwaitingRedelivery(packets: SocketPacket[]): Promise<void> {
   await database().batch([{ sql: 'DELETE FROM Inbox WHERE messageId = ? AND action = ? AND handled = 0', rows: keysOf(packets) }])
 }
 

@@ -71,11 +71,14 @@ async function confirmInvitation(): Promise<void> {
 
 /**
  * Acquires the call slot and runs `start`, which starts a call or meeting in the plug-in or lets an incoming one ring
- * there. Releases the slot if that fails. Check first that the slot is free: `start` runs in any case. `peer` is only
- * for one-to-one calls: if the peer calls again, the earlier call is over.
+ * there. Releases the slot if that fails. Does nothing if the slot is taken. `peer` is only for one-to-one calls: if the
+ * peer calls again, the earlier call is over.
  */
 export async function startWithCallSlot(start: () => Promise<unknown>, peer?: number): Promise<void> {
-  callSlot = acquireCallSlot(peer)
+  const slot = acquireCallSlot(peer)
+  if (!slot)
+    return
+  callSlot = slot
   try {
     await start()
   }

@@ -1,6 +1,6 @@
 import { shallowReactive } from 'vue'
 import { findUnsentMessageContents } from '@/data/messages/history'
-import { cleanUpOutbox, prepareStoredFilesForUpload, uploadOutgoingFiles } from '../files/outbox'
+import { cleanUpOutbox, moveFilesToServer, prepareStoredFilesForUpload } from '../files/outbox'
 import { CHAT_BUCKET, fileNamesOfMessage } from './media'
 
 /** Upload progress of messages with files, from 0 to 1, by the message's `uuid` */
@@ -16,7 +16,7 @@ export function createMessageUploader(uuid: string, files: string[]): (signal: A
   prepared.catch(() => {})
   return async (signal) => {
     try {
-      await uploadOutgoingFiles(CHAT_BUCKET, await (prepared ?? prepareStoredFilesForUpload(files)), share => uploadProgress.set(uuid, share), signal)
+      await moveFilesToServer(CHAT_BUCKET, await (prepared ?? prepareStoredFilesForUpload(files)), share => uploadProgress.set(uuid, share), signal)
     }
     finally {
       // If only some files were uploaded, a retry prepares the rest again.

@@ -125,7 +125,7 @@ const sum = (numbers: number[]) => numbers.reduce((total, number) => total + num
  * Uploads prepared files, and then deletes them from this device, except for thumbnails. Rejects if any upload fails; a
  * retry uploads only the missing files.
  */
-export async function uploadOutgoingFiles(bucket: string, files: StoredFile[], progress?: (share: number) => void, signal?: AbortSignal): Promise<void> {
+export async function moveFilesToServer(bucket: string, files: StoredFile[], progress?: (share: number) => void, signal?: AbortSignal): Promise<void> {
   const totalBytes = sum(files.map(({ file }) => file.size))
   const uploadedBytes = files.map(() => 0)
   const results = await Promise.allSettled(files.map(async (outgoing, index) => {

@@ -7,7 +7,7 @@ const DOUBLE_TAP_MS = 300
  * Creates the tap handler for the area around a sheet or menu, which closes it. Ignores the second half of the double
  * tap that opened it.
  */
-export function createOutsideTapHandler(isOpen: () => boolean, close: () => void): () => void {
+export function createBackdropTapHandler(isOpen: () => boolean, close: () => void): () => void {
   let openedAt = 0
   watch(isOpen, open => open && (openedAt = performance.now()), { immediate: true, flush: 'sync' })
   return () => {

@@ -10,8 +10,8 @@ import { createPacketMatcher, packetDefinitionOf } from '@/wire/packets'
 import { signOutDisabledAccount } from '../connection/forcedSignOut'
 import { hasValidOrNoId, normalisePacket } from '../connection/normalisePacket'
 import { featureHandlers, needsNotification, showOrRemoveNotification } from '../featureHandlers'
-import { handlePackets } from '../handling/handlePackets'
 import { findRecalls, isRecall, matchesRecall } from '../handling/recalls'
+import { tryToHandlePackets } from '../handling/tryToHandlePackets'
 import { canOvertakeEvents, persistPackets } from '../handling/unhandled'
 import { eventQueue, getSessionSignal, hasSessionEnded } from '../queues'
 import { sendBacklogConfirmation } from './sendBacklogConfirmation'
@@ -82,7 +82,7 @@ async function handleBatch(packets: SocketPacket[], backlogRecalls: SocketPacket
   // Recalls from later in the backlog, or received meanwhile, may concern messages of this batch.
   const laterRecalls = [...backlogRecalls, ...unhandledPackets].filter(isRecall)
   showNotifications(pending, findRecalls([...pending, ...laterRecalls]))
-  const failed = await handlePackets(pending, laterRecalls)
+  const failed = await tryToHandlePackets(pending, laterRecalls)
   // The server forgets packets once they are confirmed, so failed ones are saved here for a retry.
   await persistPackets([...failed])
   await markPacketsHandled([...new Set([...relevant, ...pending])].filter(packet => !failed.has(packet)))

@@ -18,7 +18,7 @@ import { MANAGER, MEMBER } from '@/wire/group'
 import { ACTION, createPacketMatcher, packetDefinitionOf } from '@/wire/packets'
 import { withTimeoutOrSignOut } from '../queues'
 import { convertToGroupNotice } from './groupNotice'
-import { syncGroup } from './loadNewGroups'
+import { fetchGroupOrEndChat } from './loadNewGroups'
 import { parseIdsFromContent, parseUsersFromContent } from './packetContent'
 
 /** Handles a group event, whose sender is always the group. May return a notice for the group's chat. */
@@ -33,7 +33,7 @@ function markOwnEvent(packet: SocketPacket): SocketPacket {
 }
 
 async function onAddedToGroup(packet: SocketPacket, group: number): Promise<SocketPacket | void> {
-  if (!await syncGroup(group))
+  if (!await fetchGroupOrEndChat(group))
     return
   const inviterName = parseMessageTitleJson(packet.title).name
   const name = inviterName ?? (await withTimeoutOrSignOut(FindUserById(packet.extra!))).data?.name
@@ -176,7 +176,7 @@ export async function handleGroupEvent(packet: SocketPacket): Promise<SocketPack
     return
   const existingGroup = await groups.findGroup(group)
   // The user has created or joined this group on another device: load it, unless the event ends the membership.
-  if (!existingGroup && (endsMembership(packet) || !await syncGroup(group)))
+  if (!existingGroup && (endsMembership(packet) || !await fetchGroupOrEndChat(group)))
     return
   const notice = await handler(packet, group)
   // A notice about another member must not bring back a chat that the user has removed from the list.

@@ -30,7 +30,7 @@ async function saveGroup(group: number, { data }: GroupResponse): Promise<boolea
  * Fetches and saves a group, or marks its chat as ended if the user isn't a member. Returns whether the user is a
  * member. Call it only within the event queue, so that it can't overwrite the changes of newer events.
  */
-export const syncGroup = async (group: number): Promise<boolean> => saveGroup(group, await withTimeoutOrSignOut(getGroupWithOwnMembership(group, true)))
+export const fetchGroupOrEndChat = async (group: number): Promise<boolean> => saveGroup(group, await withTimeoutOrSignOut(getGroupWithOwnMembership(group, true)))
 
 const enqueue = createQueue()
 

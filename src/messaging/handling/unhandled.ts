@@ -5,7 +5,7 @@ import { hint_text } from '@/frame/overlays'
 import { createPacketMatcher, packetDefinitionOf } from '@/wire/packets'
 import { normalisePacket } from '../connection/normalisePacket'
 import { eventQueue, hasSessionEnded, messageQueue } from '../queues'
-import { handlePackets } from './handlePackets'
+import { tryToHandlePackets } from './tryToHandlePackets'
 
 /** Received packets are saved in the inbox first and stay there until they have been handled. */
 
@@ -65,7 +65,7 @@ function scheduleRetry(): void {
 async function handle(packets: SocketPacket[], laterPackets?: SocketPacket[]): Promise<boolean> {
   const wasDelayed = hasDelayedEvents
   const ready = wasDelayed ? packets.filter(canOvertakeEvents) : packets
-  const failed = await handlePackets(ready, laterPackets)
+  const failed = await tryToHandlePackets(ready, laterPackets)
   hasFailed ||= failed.size > 0
   // Keep receipts and recalls that arrive during catch-up: they may concern messages still in the backlog.
   await markPacketsHandled(ready.filter(packet => !failed.has(packet) && !(wasDelayed && changesMessages(packet))))

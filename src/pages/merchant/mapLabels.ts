@@ -74,7 +74,7 @@ interface Box { left: number, right: number, top: number, bottom: number }
 
 const overlap = (one: Box, other: Box) => one.left < other.right && other.left < one.right && one.top < other.bottom && other.top < one.bottom
 
-/** For calculating how many pixels a marker and its name take up on this screen */
+/** How large markers and their names are drawn on this screen */
 export interface MarkerPixelSizes {
   /** Pixels per unit of `width` and `height` of a marker */
   unit: number

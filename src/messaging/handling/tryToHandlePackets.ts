@@ -20,7 +20,7 @@ const separatesMessages = (packet: SocketPacket) => opensOrClosesChat(packet) ||
  * Handles packets as if they had arrived one by one. A failing packet doesn't stop the others; returns those worth a
  * retry. Messages that `laterPackets` recall are stored as recalled.
  */
-export async function handlePackets(packets: SocketPacket[], laterPackets: SocketPacket[] = []): Promise<Set<SocketPacket>> {
+export async function tryToHandlePackets(packets: SocketPacket[], laterPackets: SocketPacket[] = []): Promise<Set<SocketPacket>> {
   const failed = new Set<SocketPacket>()
   const recalls = findRecalls([...packets, ...laterPackets])
   let batch: SocketPacket[] = []
