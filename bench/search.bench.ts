@@ -16,7 +16,7 @@ export default function (): Promise<Measure[]> {
     const search = async (words: string[]) => {
       const times = []
       for (const word of words)
-        times.push(await measureMedians(ROUNDS, () => run('measureSearchInAllChats', word)))
+        times.push(await measureMedians(ROUNDS, () => run('compareSearchWithFullScan', word)))
       return { plain: Math.max(...times.map(({ yardstick }) => yardstick)), slowest: Math.max(...times.map(({ value }) => value)) }
     }
     await run('fillMessages', 2000)
@@ -24,7 +24,7 @@ export default function (): Promise<Measure[]> {
     await run('fillMessages', 200_000)
     const rare = await search(RARE_WORDS)
     const common = await search(COMMON_WORDS)
-    const missing = await measureMedians(ROUNDS, () => run('measureSearchInChat', RARE_WORDS[2]))
+    const missing = await measureMedians(ROUNDS, () => run('compareChatSearchWithFullScan', RARE_WORDS[2]))
     return [
       { name: 'searching 200,000 messages for a rare word, beside 2,000', value: rare.slowest + FRAME_MS, yardstick: few.slowest + FRAME_MS, limit: 1.3 },
       { name: 'the same, beside a plain look at every text', value: rare.slowest, yardstick: rare.plain, limit: 0.5 },

@@ -56,11 +56,11 @@ async function measureTime(work: () => Promise<unknown>): Promise<number> {
 }
 
 /** Returns the milliseconds for scanning all texts and for the app's search. */
-export async function measureSearchInAllChats(keyword: string): Promise<[plain: number, found: number]> {
+export async function compareSearchWithFullScan(keyword: string): Promise<[plain: number, found: number]> {
   return [await measureTime(() => database().all(PLAIN_SEARCH, [`%${keyword}%`])), await measureTime(() => countMatchesPerChat(keyword))]
 }
 
 /** Returns the milliseconds for scanning all texts and for the app's search within the largest chat. */
-export async function measureSearchInChat(keyword: string): Promise<[plain: number, found: number]> {
+export async function compareChatSearchWithFullScan(keyword: string): Promise<[plain: number, found: number]> {
   return [await measureTime(() => database().all(PLAIN_SEARCH, [`%${keyword}%`])), await measureTime(() => searchInChat(FIRST_SENDER_ID, 0, keyword, { limit: 10 }))]
 }

@@ -11,7 +11,7 @@ export function runOrExit(command, args, options = {}) {
 }
 
 /** Runs a command in parallel and collects its output. */
-export function runWithOutput(command, args, options = {}) {
+export function runAndCaptureOutput(command, args, options = {}) {
   return new Promise((resolve, reject) => {
     const child = spawn(command, args, { shell: process.platform === 'win32', ...options })
     let output = ''

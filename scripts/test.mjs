@@ -1,5 +1,5 @@
 import process from 'node:process'
-import { ensurePackages, findOrInstallBrowser, runOrExit, runWithOutput } from './install.mjs'
+import { ensurePackages, findOrInstallBrowser, runAndCaptureOutput, runOrExit } from './install.mjs'
 
 /**
  * `npm test` runs all checks, `npm test -- lint` only one. More arguments are passed to its tool: `npm test -- e2e
@@ -23,7 +23,7 @@ async function runChecks() {
   const env = process.stdout.isTTY ? { ...process.env, FORCE_COLOR: '1' } : process.env
   const failures = {}
   await Promise.all(Object.entries(CHECKS).map(async ([name, command]) => {
-    const { failed, output } = await runWithOutput('npx', command, { env })
+    const { failed, output } = await runAndCaptureOutput('npx', command, { env })
     if (failed)
       failures[name] = output
     else

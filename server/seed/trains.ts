@@ -5,7 +5,7 @@ import { DAY_MS } from '@/common/time/time'
 import { SEAT_TYPE, TRAIN_ORDER_STATUS } from '@/wire/trains'
 import { now } from '../clock'
 import { createTrainOrder } from '../trains/booking'
-import { rideWithTicketStatus } from '../trains/orderState'
+import { copyRideWithTicketStatus } from '../trains/orderState'
 import { linkSampleRailAccount } from '../trains/passengers'
 import { TICKET_STATUS } from '../trains/states'
 import { trainsBetween } from '../trains/timetable'
@@ -26,7 +26,7 @@ function createSeatRequest(from: string, to: string, days: number, passengerIds:
 function setOrderStatus(number: string, orderNo: string, status: number, ticket: number): void {
   const [order] = trainOrderByNumber(orderNo)
   const fields: Partial<TrainOrderRecord> = { orderNo: number, status, paidAt: status === TRAIN_ORDER_STATUS.booked ? now() - DAY_MS : 0 }
-  trainOrders.change(order.id, { ...fields, rides: order.rides.map((ride: Ride) => rideWithTicketStatus(ride, ticket)) })
+  trainOrders.change(order.id, { ...fields, rides: order.rides.map((ride: Ride) => copyRideWithTicketStatus(ride, ticket)) })
 }
 
 export function seedTrainOrders(): void {

@@ -27,7 +27,7 @@ const PRIVATE_URL = /\/shop\/picture\/([\w-]{36})(?:\?|$)/
 /**
  * Returns the names of those pictures in a list of URLs that are private and uploaded by the user; ignores all others.
  */
-export const extractOwnUploadNames = (uid: number, addresses: readonly unknown[]): string[] =>
+export const extractUploadNamesOfUser = (uid: number, addresses: readonly unknown[]): string[] =>
   addresses.flatMap((address) => {
     const name = PRIVATE_URL.exec(String(address))?.[1] ?? ''
     return findFile(PRIVATE_FOLDER, name)?.uid === uid ? name : []

@@ -11,7 +11,7 @@ import { defineDelayedJob, now } from '../clock'
 import { Refusal } from '../refusal'
 import { trainOrderByNumber, trainOrders, trainOrdersOf } from '../world/trains'
 import { redeemCoupons, refundTrainOrderAmount, returnCoupons } from './couponsAndRefunds'
-import { calculateNewPaymentDeadline, calculateTrainOrderTotal, consumeSimulatedFailure, findDuplicateTicket, getOwnTrainOrder, NO_SEATS_MESSAGE, rideWithTicketStatus, scheduleAfterRailwayStep, updateTrainOrderAndNotify, withTicketNumbers } from './orderState'
+import { calculateNewPaymentDeadline, calculateTrainOrderTotal, consumeSimulatedFailure, copyRideWithTicketStatus, findDuplicateTicket, getOwnTrainOrder, NO_SEATS_MESSAGE, scheduleAfterRailwayStep, updateTrainOrderAndNotify, withTicketNumbers } from './orderState'
 import { TICKET_STATUS } from './states'
 import { applyDiscountToTickets, createRideWithTickets, DEPARTED_MESSAGE, hasDeparted, hasEnoughSeats } from './tickets'
 
@@ -24,7 +24,7 @@ import { applyDiscountToTickets, createRideWithTickets, DEPARTED_MESSAGE, hasDep
 function endOrder(order: StoredTrainOrder, status: number, ticketStatus: number, reason = ''): void {
   closeUnpaidPayment(order.customerOrderNo)
   returnCoupons(order)
-  updateTrainOrderAndNotify(order, { status, reason, rides: order.rides.map(ride => rideWithTicketStatus(ride, ticketStatus)) })
+  updateTrainOrderAndNotify(order, { status, reason, rides: order.rides.map(ride => copyRideWithTicketStatus(ride, ticketStatus)) })
 }
 
 const paymentDeadline = defineDelayedJob('trainPayEnds', (id: number) => {
@@ -42,7 +42,7 @@ const seatsHeld = defineDelayedJob('trainHeld', (id: number) => {
   if (order.rides.some(hasDeparted))
     return endOrder(order, TRAIN_ORDER_STATUS.failed, TICKET_STATUS.failed, DEPARTED_MESSAGE)
   const limit = calculateNewPaymentDeadline(order.rides)
-  updateTrainOrderAndNotify(order, { status: TRAIN_ORDER_STATUS.unpaid, payLimit: limit, rides: order.rides.map(ride => rideWithTicketStatus(ride, TICKET_STATUS.unpaid)) })
+  updateTrainOrderAndNotify(order, { status: TRAIN_ORDER_STATUS.unpaid, payLimit: limit, rides: order.rides.map(ride => copyRideWithTicketStatus(ride, TICKET_STATUS.unpaid)) })
   paymentDeadline.scheduleAt(limit, id)
 })
 
@@ -51,7 +51,7 @@ const ticketsIssued = defineDelayedJob('trainIssued', (id: number) => {
   if (order?.status !== TRAIN_ORDER_STATUS.issuing)
     return
   if (!consumeSimulatedFailure('issue'))
-    return updateTrainOrderAndNotify(order, { status: TRAIN_ORDER_STATUS.booked, rides: order.rides.map(ride => rideWithTicketStatus(ride, TICKET_STATUS.booked)) })
+    return updateTrainOrderAndNotify(order, { status: TRAIN_ORDER_STATUS.booked, rides: order.rides.map(ride => copyRideWithTicketStatus(ride, TICKET_STATUS.booked)) })
   refundTrainOrderAmount(order, calculateTrainOrderTotal(order))
   endOrder(order, TRAIN_ORDER_STATUS.unissued, TICKET_STATUS.unissued, '铁路部门未能出票，票款将原路退回')
 })
@@ -116,7 +116,7 @@ export function markOrderPaid(orderNo: string): boolean {
   const [order] = trainOrderByNumber(orderNo)
   if (order?.status !== TRAIN_ORDER_STATUS.unpaid)
     return false
-  updateTrainOrderAndNotify(order, { status: TRAIN_ORDER_STATUS.issuing, paidAt: now(), rides: order.rides.map(ride => rideWithTicketStatus(ride, TICKET_STATUS.issuing)) })
+  updateTrainOrderAndNotify(order, { status: TRAIN_ORDER_STATUS.issuing, paidAt: now(), rides: order.rides.map(ride => copyRideWithTicketStatus(ride, TICKET_STATUS.issuing)) })
   scheduleAfterRailwayStep(ticketsIssued, order.id)
   return true
 }

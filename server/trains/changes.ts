@@ -9,7 +9,7 @@ import { defineDelayedJob, now } from '../clock'
 import { Refusal } from '../refusal'
 import { trainOrderByNumber, trainOrders, trainOrdersOf } from '../world/trains'
 import { refundTrainOrderAmount } from './couponsAndRefunds'
-import { amountDueForChange, calculateNewPaymentDeadline, consumeSimulatedFailure, findDuplicateTicket, isSameTrain, NO_SEATS_MESSAGE, pendingChangeOf, ridesWithTicketStatuses, rideWithTicketStatus, scheduleAfterRailwayStep, updateTrainOrderAndNotify, withTicketNumbers } from './orderState'
+import { amountDueForChange, calculateNewPaymentDeadline, consumeSimulatedFailure, copyRidesWithTicketStatuses, copyRideWithTicketStatus, findDuplicateTicket, isSameTrain, NO_SEATS_MESSAGE, pendingChangeOf, scheduleAfterRailwayStep, updateTrainOrderAndNotify, withTicketNumbers } from './orderState'
 import { TICKET_STATUS } from './states'
 import { findCityByStationOrName } from './stations'
 import { createRideWithTickets, DEPARTED_MESSAGE, hasDeparted, hasEnoughSeats, hasRefundableStatus } from './tickets'
@@ -34,14 +34,14 @@ const withChange = (order: StoredTrainOrder, change: TicketChange) => order.chan
 
 function failChange(order: StoredTrainOrder, change: TicketChange, reason: string): void {
   updateTrainOrderAndNotify(order, {
-    rides: ridesWithTicketStatuses(order.rides, change.ticketNos, TICKET_STATUS.notChanged),
-    changes: withChange(order, { ...rideWithTicketStatus(change, TICKET_STATUS.failed), status: CHANGE_ORDER_STATUS.failed, reason }),
+    rides: copyRidesWithTicketStatuses(order.rides, change.ticketNos, TICKET_STATUS.notChanged),
+    changes: withChange(order, { ...copyRideWithTicketStatus(change, TICKET_STATUS.failed), status: CHANGE_ORDER_STATUS.failed, reason }),
   })
 }
 
 function removeChange(order: StoredTrainOrder, change: TicketChange): void {
   closeUnpaidPayment(change.chaNo)
-  updateTrainOrderAndNotify(order, { rides: ridesWithTicketStatuses(order.rides, change.ticketNos, TICKET_STATUS.booked), changes: order.changes.filter(other => other !== change) })
+  updateTrainOrderAndNotify(order, { rides: copyRidesWithTicketStatuses(order.rides, change.ticketNos, TICKET_STATUS.booked), changes: order.changes.filter(other => other !== change) })
 }
 
 const paymentDeadline = defineDelayedJob('changePayEnds', (step: ChangeRef) => {
@@ -60,7 +60,7 @@ const seatsHeld = defineDelayedJob('changeHeld', (step: ChangeRef) => {
   if (trains.some(hasDeparted))
     return failChange(order, change, DEPARTED_MESSAGE)
   const limit = calculateNewPaymentDeadline(trains)
-  updateTrainOrderAndNotify(order, { changes: withChange(order, { ...rideWithTicketStatus(change, TICKET_STATUS.unpaid), status: CHANGE_ORDER_STATUS.unconfirmed, payLimit: limit }) })
+  updateTrainOrderAndNotify(order, { changes: withChange(order, { ...copyRideWithTicketStatus(change, TICKET_STATUS.unpaid), status: CHANGE_ORDER_STATUS.unconfirmed, payLimit: limit }) })
   paymentDeadline.scheduleAt(limit, step)
 })
 
@@ -75,8 +75,8 @@ const ticketsIssued = defineDelayedJob('changeIssued', (step: ChangeRef) => {
   if (new Big(change.due).lt(0))
     refundTrainOrderAmount(order, new Big(change.due).abs())
   updateTrainOrderAndNotify(order, {
-    rides: ridesWithTicketStatuses(order.rides, change.ticketNos, TICKET_STATUS.changed),
-    changes: withChange(order, { ...rideWithTicketStatus(change, TICKET_STATUS.fromChange), status: CHANGE_ORDER_STATUS.done }),
+    rides: copyRidesWithTicketStatuses(order.rides, change.ticketNos, TICKET_STATUS.changed),
+    changes: withChange(order, { ...copyRideWithTicketStatus(change, TICKET_STATUS.fromChange), status: CHANGE_ORDER_STATUS.done }),
   })
 })
 
@@ -118,7 +118,7 @@ export function startTicketChange(uid: number, request: ChangeRequest): void {
   const chaNo = `C${order.orderNo.slice(1)}${order.changes.length + 1}${String(now()).slice(-5)}`
   const [newRide] = withTicketNumbers([ride], `E${chaNo.slice(1)}`)
   updateTrainOrderAndNotify(order, {
-    rides: ridesWithTicketStatuses(order.rides, request.ticketNos, TICKET_STATUS.changing),
+    rides: copyRidesWithTicketStatuses(order.rides, request.ticketNos, TICKET_STATUS.changing),
     changes: [...order.changes, { ...newRide, chaNo, status: CHANGE_ORDER_STATUS.holding, reason: '', ticketNos: request.ticketNos, due: extraPrice.toString(), payLimit: 0 }],
   })
   scheduleAfterRailwayStep(seatsHeld, { order: order.id, chaNo })
@@ -140,7 +140,7 @@ export function markChangePaid(orderNo: string, chaNo: string): boolean {
   const [order, change] = findChange({ order: trainOrderByNumber(orderNo)[0]?.id ?? 0, chaNo }, CHANGE_ORDER_STATUS.unconfirmed) ?? []
   if (!order || !change)
     return false
-  updateTrainOrderAndNotify(order, { changes: withChange(order, { ...rideWithTicketStatus(change, TICKET_STATUS.issuing), status: CHANGE_ORDER_STATUS.issuing }) })
+  updateTrainOrderAndNotify(order, { changes: withChange(order, { ...copyRideWithTicketStatus(change, TICKET_STATUS.issuing), status: CHANGE_ORDER_STATUS.issuing }) })
   scheduleAfterRailwayStep(ticketsIssued, { order: order.id, chaNo })
   return true
 }

@@ -48,9 +48,9 @@ export function updateTrainOrderAndNotify(order: StoredTrainOrder, fields: Parti
   channel.deliver(order.uid, { action: ACTION.trainOrder, sender: uid, receiver: uid, content: order.orderNo, timestamp: now() })
 }
 
-export const rideWithTicketStatus = <Of extends Ride>(ride: Of, status: number): Of => ({ ...ride, tickets: ride.tickets.map(ticket => ({ ...ticket, status })) })
+export const copyRideWithTicketStatus = <Of extends Ride>(ride: Of, status: number): Of => ({ ...ride, tickets: ride.tickets.map(ticket => ({ ...ticket, status })) })
 /** Returns copies of the rides in which the tickets with these numbers have the given status. */
-export const ridesWithTicketStatuses = (rides: Ride[], numbers: readonly string[], status: number): Ride[] => rides.map(ride => ({
+export const copyRidesWithTicketStatuses = (rides: Ride[], numbers: readonly string[], status: number): Ride[] => rides.map(ride => ({
   ...ride,
   tickets: ride.tickets.map(ticket => numbers.includes(ticket.ticketNo) ? { ...ticket, status } : ticket),
 }))

@@ -6,14 +6,14 @@ import { defineDelayedJob } from '../clock'
 import { Refusal } from '../refusal'
 import { trainOrders, trainOrdersOf } from '../world/trains'
 import { refundTrainOrderAmount } from './couponsAndRefunds'
-import { consumeSimulatedFailure, ridesWithTicketStatuses, scheduleAfterRailwayStep, updateTrainOrderAndNotify } from './orderState'
+import { consumeSimulatedFailure, copyRidesWithTicketStatuses, scheduleAfterRailwayStep, updateTrainOrderAndNotify } from './orderState'
 import { TICKET_STATUS } from './states'
 import { allTicketsOf, calculateRefund, hasDeparted, hasRefundableStatus, holdsSeat } from './tickets'
 
 /** Returning tickets. The fees are defined in `@/wire/trainTicketRules`. */
 
 const createStatusFields = (order: StoredTrainOrder, numbers: string[], status: number) =>
-  ({ rides: ridesWithTicketStatuses(order.rides, numbers, status), changes: ridesWithTicketStatuses(order.changes, numbers, status) as TicketChange[] })
+  ({ rides: copyRidesWithTicketStatuses(order.rides, numbers, status), changes: copyRidesWithTicketStatuses(order.changes, numbers, status) as TicketChange[] })
 
 interface PendingRefund {
   order: number

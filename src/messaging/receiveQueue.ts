@@ -3,7 +3,7 @@ import { serverNow } from '@/common/time/serverTime'
 import { deletePacketsAwaitingRedelivery, filterUnhandledPackets } from '@/data/messages/inbox'
 import { emitAppEvent } from '@/frame/appEvents'
 import { catchUpAfterPacketFailure } from './backlog/catchUp'
-import { tryToConfirmPacket } from './connection/packetConfirmation'
+import { confirmPacketBeforeHandling } from './connection/packetConfirmation'
 import { needsNotification, showOrRemoveNotification } from './featureHandlers'
 import { findRecalls, isRecall, matchesRecall } from './handling/recalls'
 import { canOvertakeEvents, handlePacketsOrRetryLater, persistPackets } from './handling/unhandled'
@@ -54,7 +54,7 @@ async function handleNextBatch(queue: ReceiveQueue): Promise<void> {
   if (queue.arrived.length)
     scheduleBatch(queue)
   const [newPackets] = await Promise.all([filterUnhandledPackets(packets), persistPackets(packets)])
-  const accepted = await Promise.all(packets.map(tryToConfirmPacket))
+  const accepted = await Promise.all(packets.map(confirmPacketBeforeHandling))
   const refused = packets.filter((_, index) => !accepted[index])
   if (refused.length) {
     await deletePacketsAwaitingRedelivery(refused)

@@ -10,7 +10,7 @@ import { catchUpAfterConnecting } from './backlog/catchUp'
 import { closeConnection, openConnection } from './connection/connection'
 import { signOutAfterOtherSignIn, signOutDisabledAccount } from './connection/forcedSignOut'
 import { hasValidOrNoId, normalisePacket } from './connection/normalisePacket'
-import { isPacketConfirmed, tryToConfirmPacket } from './connection/packetConfirmation'
+import { confirmPacketBeforeHandling, isPacketConfirmed } from './connection/packetConfirmation'
 import { featureHandlers, showOrRemoveNotification } from './featureHandlers'
 import { enqueuePacket } from './receiveQueue'
 import './appEvents'
@@ -54,7 +54,7 @@ async function receive(received: SocketPacket): Promise<void> {
     return
   if (kind?.to === 'chats' || kind?.to === 'events' || isMissedCall(packet, kind))
     return enqueuePacket(packet)
-  if ((isCallInvitation(kind) || await tryToConfirmPacket(packet)) && kind)
+  if ((isCallInvitation(kind) || await confirmPacketBeforeHandling(packet)) && kind)
     await IMMEDIATE_HANDLERS[kind.to](packet)
 }
 

@@ -39,7 +39,7 @@ function toImUserInfo(request: SignedInRequest, anchor: number, uid: number, dia
   return { uid, name: nameOf(uid), avatar: avatarUrl(request, uid), grade: users.get(uid)?.imGrade ?? 0, userGiftNum: diamonds, isSuperUser: isSuperUser(uid), isManage: isRoomManager(anchor, uid) }
 }
 
-export function liveAudienceRoutes(route: Routes) {
+export function liveViewerAndFollowRoutes(route: Routes) {
   route.get('/imUserInfo/getRoomUserInfo', (request): AudiencePage => {
     const { room: { anchor, ...room } } = getRoomOfViewer(request)
     const { actor, fields } = request

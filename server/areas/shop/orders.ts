@@ -12,7 +12,7 @@ import { createUnpaidOrder, ensurePriceSeen, ensureValidQuantity, getRequestedVa
 import { goodsFieldsOfOrder, toPictureUrl, toRequestedShopPage, toShopOrder } from '../../shop/format'
 import { cancelUnpaidShopOrder, cashPriceOfOrder, findOpenRefundRequest, scheduleAutomaticRefund, updateShopOrder } from '../../shop/orders'
 import { getOwnAddress, getOwnCartItem, getOwnOrder } from '../../shop/ownRecords'
-import { extractOwnUploadNames, publishReviewPicture } from '../../shop/pictures'
+import { extractUploadNamesOfUser, publishReviewPicture } from '../../shop/pictures'
 import { cartLines } from '../../world/shop/buyers'
 import { formatVariant, shops } from '../../world/shop/goods'
 import { afterSales, afterSalesOf, goodsReviews, orders, ordersOf } from '../../world/shop/orders'
@@ -111,7 +111,7 @@ function requestAfterSale(request: SignedInRequest): void {
     orderId: order.id,
     type: fields.number('refundType', 2) === 1 ? 1 : 2,
     reason,
-    pictures: extractOwnUploadNames(actor.id, fields.text('refundImg', '').split(',')).slice(0, MAX_PICTURES),
+    pictures: extractUploadNamesOfUser(actor.id, fields.text('refundImg', '').split(',')).slice(0, MAX_PICTURES),
     status: AFTER_SALE_STATUS.filed,
     refuseReason: '',
     createtime: now(),
@@ -144,7 +144,7 @@ const MAX_REVIEW_LENGTH = 500
 function readReviewMedia({ fields, actor }: SignedInRequest): string[] {
   const addresses = fields.list('contentImg', []).slice(0, MAX_PICTURES)
   return addresses.flatMap((address) => {
-    const [ownPicture] = extractOwnUploadNames(actor.id, [address])
+    const [ownPicture] = extractUploadNamesOfUser(actor.id, [address])
     const video = /\/file\/liveGoods\/[\w.-]{1,80}$/.exec(String(address))?.[0]
     return ownPicture ? publishReviewPicture(ownPicture) : video ?? []
   })

@@ -7,7 +7,7 @@ import { now } from '../../clock'
 import { avatarUrl } from '../../files/urls'
 import { createReplyWithExtraFields } from '../../kernel'
 import { Refusal } from '../../refusal'
-import { extractOwnUploadNames } from '../../shop/pictures'
+import { extractUploadNamesOfUser } from '../../shop/pictures'
 import { shopsOfSeller } from '../../world/shop/goods'
 import { liveSellers, sellerApplications, sellerApplicationsOf } from '../../world/shop/sellers'
 import { fansOf } from '../../world/userFollows'
@@ -36,8 +36,8 @@ function applyForShop({ fields, actor }: SignedInRequest): void {
     throw new Refusal('您已经开通店铺')
   if (latestApplicationOf(actor.id)?.status === SELLER_APPLICATION_STATUS.waiting)
     throw new Refusal('您的申请正在审核中')
-  const [photoFront] = extractOwnUploadNames(actor.id, [fields.text('photoFrontUrl', '')])
-  const [photoBack] = extractOwnUploadNames(actor.id, [fields.text('photoBackUrl', '')])
+  const [photoFront] = extractUploadNamesOfUser(actor.id, [fields.text('photoFrontUrl', '')])
+  const [photoBack] = extractUploadNamesOfUser(actor.id, [fields.text('photoBackUrl', '')])
   if (!photoFront || !photoBack)
     throw new Refusal('请上传身份证照片')
   const telephone = fields.line('shopContactMobile', '')

@@ -145,7 +145,7 @@ export interface ListedRecord {
   createTime?: TimeValue
 }
 
-/** Asks the user whether to send a write again, although an earlier attempt may have worked */
+/** The text of the question whether to send a write again, although an earlier attempt may have worked */
 export const MAYBE_DONE_QUESTION = '刚才那次可能已经成功，要再来一次吗？'
 
 export const FIRST_APPLICATION_KEPT = '刚才的申请已经提交，这次的修改没有保存'

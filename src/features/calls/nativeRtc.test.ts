@@ -3,7 +3,7 @@ import { createPinia, setActivePinia } from 'pinia'
 import { beforeEach, expect, it, vi } from 'vitest'
 import * as api from '@/api/webrtc'
 import { markPacketsHandled } from '@/data/messages/inbox'
-import { tryToConfirmPacket } from '@/messaging/connection/packetConfirmation'
+import { confirmPacketBeforeHandling } from '@/messaging/connection/packetConfirmation'
 import { callPlugin } from '@/platform/callPlugin'
 import { useUser } from '@/store/user'
 import { acquireCallSlot } from '../media/callSlot'
@@ -20,7 +20,7 @@ vi.mock('@/platform/callPlugin', () => {
 vi.mock('@/api/webrtc', () => ({ busyCall: vi.fn(async () => {}), busyCalls: vi.fn(async () => {}) }))
 vi.mock('./currentCall', () => ({}))
 vi.mock('@/data/messages/inbox', () => ({ markPacketsHandled: vi.fn(async () => {}) }))
-vi.mock('@/messaging/connection/packetConfirmation', () => ({ tryToConfirmPacket: vi.fn(async () => true) }))
+vi.mock('@/messaging/connection/packetConfirmation', () => ({ confirmPacketBeforeHandling: vi.fn(async () => true) }))
 vi.mock('./callRecords', async importOriginal => ({ ...await importOriginal<typeof records>(), saveCallInChat: vi.fn(), saveToCallHistory: vi.fn(), saveMissedCallIfGroup: vi.fn() }))
 
 beforeEach(() => {
@@ -91,11 +91,11 @@ it.each([
 it('confirms an invitation once its call is recorded, so that it isn\'t delivered again as missed', async () => {
   const invitation = packet(901, { id: 5 })
   checkNativeCall(invitation)
-  expect(tryToConfirmPacket).not.toHaveBeenCalled()
+  expect(confirmPacketBeforeHandling).not.toHaveBeenCalled()
   const end = { key: 'ACTION_CALL_FINISHED', data: { state: 0, role: 1, type: 1, uid: 2, duration: 1000 } } as const
   await handleListenNative(end)
   await handleListenNative(end)
-  expect(vi.mocked(tryToConfirmPacket).mock.calls).toEqual([[invitation]])
+  expect(vi.mocked(confirmPacketBeforeHandling).mock.calls).toEqual([[invitation]])
   expect(markPacketsHandled).toHaveBeenCalledWith([invitation])
 })
 

@@ -14,7 +14,7 @@ import { markPacketsHandled } from '@/data/messages/inbox'
 import { findFriends } from '@/data/people/users'
 import { jump_url } from '@/frame/navigation'
 import { sendBufferTag } from '@/messaging/connection/connection'
-import { tryToConfirmPacket } from '@/messaging/connection/packetConfirmation'
+import { confirmPacketBeforeHandling } from '@/messaging/connection/packetConfirmation'
 import { callPlugin } from '@/platform/callPlugin'
 import { sessionState } from '@/session/sessionState'
 import { useUser } from '@/store/user'
@@ -66,7 +66,7 @@ async function confirmInvitation(): Promise<void> {
   if (!answered)
     return
   await markPacketsHandled([answered])
-  await tryToConfirmPacket(answered)
+  await confirmPacketBeforeHandling(answered)
 }
 
 /**

@@ -3,7 +3,7 @@ import type { SocketPacket } from '@/wire/packet'
 import { watch } from 'vue'
 import { busyCall, busyCalls } from '@/api/webrtc'
 import { serverNow } from '@/common/time/serverTime'
-import { tryToConfirmPacket } from '@/messaging/connection/packetConfirmation'
+import { confirmPacketBeforeHandling } from '@/messaging/connection/packetConfirmation'
 import { enqueuePacket } from '@/messaging/receiveQueue'
 import { useUser } from '@/store/user'
 import { ACTION, createPacketMatcher, packetDefinitionOf } from '@/wire/packets'
@@ -40,7 +40,7 @@ const hasAlreadyEnded = (packet: SocketPacket) => {
   return at >= Number(packet.timestamp) && serverNow() - at < MAX_DELAY_MS
 }
 
-const confirmReceipt = (packet: SocketPacket) => void tryToConfirmPacket(packet).catch(error => console.debug('invitation', error))
+const confirmReceipt = (packet: SocketPacket) => void confirmPacketBeforeHandling(packet).catch(error => console.debug('invitation', error))
 
 /**
  * Confirms an invitation to the server only when it no longer rings: until then, the user's other devices and a

@@ -14,7 +14,7 @@ export type CallStep
     | 'answering'
     | 'talking'
     | 'broken'
-  /** Everybody else has left a group call. */
+  /** The user is alone in a group call, which goes on for up to a minute in case somebody returns. */
     | 'alone'
   /** Nobody has joined the group call; the caller may invite again. */
     | 'deserted'

@@ -2,7 +2,7 @@ import type { GoodsContext } from '@/features/chats/goodsChat'
 import { MINI_PROGRAMS } from '@/common/miniPrograms'
 import { pickFieldsFromJson } from '@/common/schema'
 import { openGoodsChat } from '@/features/chats/goodsChat'
-import { toMiniProgramPurchaseBill } from '@/features/payment/miniProgramBills'
+import { createBillForMiniProgram } from '@/features/payment/miniProgramBills'
 import { emitAppEvent } from '@/frame/appEvents'
 import { jump_url } from '@/frame/navigation'
 import { wrapWithQuorvelAccountCheck } from '@/session/linkedAccount'
@@ -29,7 +29,7 @@ const share = (page: string): EventHandler => data => jump_url(`/pages/share/${p
 
 /** Opens the payment page. The order is passed to it directly, so that it doesn't appear in URLs and logs. */
 const pay = (order: Data, params: { species: typeof PAYMENT_SPECIES.hotel | typeof PAYMENT_SPECIES.idleGoods, money?: number, type?: string }): void =>
-  jump_url('/pages/choose_payment/choose_payment', params, undefined, toMiniProgramPurchaseBill(params.species, order))
+  jump_url('/pages/choose_payment/choose_payment', params, undefined, createBillForMiniProgram(params.species, order))
 
 async function closeIfRegistered(close: () => void): Promise<void> {
   if ((await get_kvt_user(true)).kvtUsername)

@@ -19,7 +19,7 @@ const isMiniProgramPurchase = (species: number): species is keyof typeof CREATE_
  * Converts the data of a purchase in a mini program to what the payment page needs. The order is created only when the
  * user has chosen a payment method there.
  */
-export const toMiniProgramPurchaseBill = (species: keyof typeof CREATE_ORDER, orderData: Record<string, unknown>): Pick<Bill, 'order'> =>
+export const createBillForMiniProgram = (species: keyof typeof CREATE_ORDER, orderData: Record<string, unknown>): Pick<Bill, 'order'> =>
   ({ order: paymentType => CREATE_ORDER[species]({ ...orderData, paymentType }) })
 
 /**

@@ -60,7 +60,7 @@ async function confirmOrScheduleRetry(packet: SocketPacket): Promise<boolean> {
  * Confirms a packet that has just arrived. Returns false if the server refuses: the packet must not be handled, because
  * the server will deliver it again. Other failures are retried in the background.
  */
-export function tryToConfirmPacket(packet: SocketPacket): Promise<boolean> {
+export function confirmPacketBeforeHandling(packet: SocketPacket): Promise<boolean> {
   markPacketsConfirmed([packet])
   return Promise.race([confirmOrScheduleRetry(packet), new Promise<true>(resolve => setTimeout(resolve, TIMEOUT_MS, true))])
 }
