@@ -3,7 +3,7 @@ import type { Dynamic } from '../world/dynamics'
 import type { DynamicCounts, DynamicListPage, DynamicPost, FollowRelation, NewDynamic, RelationCount } from '@/wire/dynamics'
 import type { InteractionNotice } from '@/wire/interaction'
 import { BLOCKED_BY_PEER } from '@/common/messageRefusals'
-import { MAX_DYNAMIC_PICTURES, parseDynamicVideo } from '@/wire/dynamics'
+import { MAX_DYNAMIC_LENGTH, MAX_DYNAMIC_PICTURES, parseDynamicVideo } from '@/wire/dynamics'
 import { INTERACTION, INTERACTION_PART } from '@/wire/interaction'
 import { now } from '../clock'
 import { isUrlShortEnough } from '../fields'
@@ -105,15 +105,13 @@ function createMarkToggle({ all, on, find }: typeof dynamicLikes, type: Interact
   }
 }
 
-const MAX_TEXT_LENGTH = 210
-
 function publishDynamic(request: SignedInRequest): void {
   const { fields, actor } = request
   const [text, type, content] = [fields.text('text', ''), fields.text('type') as NewDynamic['type'], fields.list<string>('content', [])]
   const isComplete = type === 'arr' ? text.trim() !== '' && !content.length : type === 'video' ? content.length === 1 && !!parseDynamicVideo(content[0]) : type === 'image' && content.length > 0
   if (!isComplete || !content.every(isUrlShortEnough))
     throw new Refusal('内容不能为空')
-  if (text.length > MAX_TEXT_LENGTH || content.length > MAX_DYNAMIC_PICTURES)
+  if (text.length > MAX_DYNAMIC_LENGTH || content.length > MAX_DYNAMIC_PICTURES)
     throw new Refusal('内容过长')
   const visibleType = fields.number('visibleType', EVERYBODY)
   if (!(visibleType >= EVERYBODY && visibleType <= NOT_CHOSEN))

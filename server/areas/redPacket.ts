@@ -4,6 +4,7 @@ import type { GroupSize, RedPacketDetail, redPacketDraws, redPacketState, Unsent
 import Big from 'big.js'
 import { formatChinaTime } from '@/common/time/china'
 import { POINTS_CATEGORIES } from '@/wire/bank'
+import { MAX_REMARK_LENGTH } from '@/wire/redPacket'
 import { ensurePositiveAmount, formatAmount } from '../bank/amounts'
 import { verifyPasswordAndChargePoints } from '../bank/points'
 import { createRedPacket, getVisibleRedPacket, redPacketStateFor, reserveRedPacketShare, takenSharesOf, unsentRedPacketsOf } from '../bank/redPackets'
@@ -14,7 +15,6 @@ import { membersOf } from '../world/groups'
 import { nameOf } from '../world/people'
 
 const PAGE_SIZE = 20
-const MAX_REMARK_LENGTH = 40
 
 /** Formats how long it took until all shares of a red packet were taken, such as "3分12秒被抢光". */
 function formatTimeTaken(ms: number): string {

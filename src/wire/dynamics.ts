@@ -2,6 +2,7 @@ import type { Infer, Schema } from '@/common/schema'
 import { flag, id, list, longText, name, number, oneOfOrDefault, pickFieldsFromJson, record, text } from '@/common/schema'
 
 export const MAX_DYNAMIC_PICTURES = 30
+export const MAX_DYNAMIC_LENGTH = 210
 
 /**
  * A dynamic: a short post that everybody can see, unless its author limits the audience. Only friends can see moments.

@@ -13,6 +13,7 @@ export const EQUAL_SHARES = 1
 
 export const RED_PACKET_LIMITS = { shares: 500, total: 10_000, least: 0.01, most: 200 } as const
 export const DEFAULT_REMARK = '恭喜发财，大吉大利'
+export const MAX_REMARK_LENGTH = 40
 
 /** Names of pictures that are sent with each red packet. This app draws red packets itself. */
 export const RED_PACKET_PICTURES = { i: 'red_min_true', he: 'red_min_false', top: 'top_box_2025', popup: 'red_box' } as const

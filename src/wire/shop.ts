@@ -223,6 +223,9 @@ export const MAX_LIVE_GOODS = 100
 export const liveGoodsPage = record({ goods: list(liveGoods), sales: amount, orders: number })
 export type LiveGoodsPage = Infer<typeof liveGoodsPage>
 
+/** Limits of a refund request, and of a review, whose pictures may include a video */
+export const REFUND_LIMITS = { reason: 200, pictures: 9 } as const
+export const REVIEW_LIMITS = { text: 500, media: 9 } as const
 /** Maximum quantity of a product in one order */
 export const MAX_QUANTITY = 999
 /** The `orderType` of shop purchases in requests for a payment */

@@ -5,7 +5,7 @@ import type { AfterSale, CreatedOrder, ShopOrder, ShopOrderPreview, ShopPage } f
 import { multiplyAmount } from '@/common/amounts'
 import { formatChinaTime } from '@/common/time/china'
 import { DAY_MS } from '@/common/time/time'
-import { AFTER_SALE_STATUS, SHOP_ORDER_STATUS, SHOP_PAY_STATUS } from '@/wire/shop'
+import { AFTER_SALE_STATUS, REFUND_LIMITS, REVIEW_LIMITS, SHOP_ORDER_STATUS, SHOP_PAY_STATUS } from '@/wire/shop'
 import { now } from '../../clock'
 import { Refusal } from '../../refusal'
 import { createUnpaidOrder, ensurePriceSeen, ensureValidQuantity, getRequestedVariant, getVariantOnSale, sumCashPointsAndShipping } from '../../shop/buying'
@@ -91,8 +91,6 @@ function createSingleOrder(request: SignedInRequest): CreatedOrder {
 
 /** Refunds can be requested for seven days after the buyer has received the goods. */
 const REFUND_WITHIN_MS = 7 * DAY_MS
-const MAX_REASON_LENGTH = 200
-const MAX_PICTURES = 9
 
 function requestAfterSale(request: SignedInRequest): void {
   const { fields, actor } = request
@@ -104,14 +102,14 @@ function requestAfterSale(request: SignedInRequest): void {
   if (order.receivedAt !== undefined && now() > order.receivedAt + REFUND_WITHIN_MS)
     throw new Refusal('收货已超过7天，不能申请退款')
   const reason = fields.text('refundReason', '').trim()
-  if (!reason || reason.length > MAX_REASON_LENGTH)
+  if (!reason || reason.length > REFUND_LIMITS.reason)
     throw new Refusal('请填写原因')
   const { id } = afterSales.add({
     uid: actor.id,
     orderId: order.id,
     type: fields.number('refundType', 2) === 1 ? 1 : 2,
     reason,
-    pictures: extractUploadNamesOfUser(actor.id, fields.text('refundImg', '').split(',')).slice(0, MAX_PICTURES),
+    pictures: extractUploadNamesOfUser(actor.id, fields.text('refundImg', '').split(',')).slice(0, REFUND_LIMITS.pictures),
     status: AFTER_SALE_STATUS.filed,
     refuseReason: '',
     createtime: now(),
@@ -135,14 +133,12 @@ function latestAfterSaleOf(request: SignedInRequest): AfterSale | undefined {
   }
 }
 
-const MAX_REVIEW_LENGTH = 500
-
 /**
  * Returns the paths of a review's pictures and videos, and makes the pictures public, which were private until now.
  * Ignores pictures that the user hasn't uploaded, and videos outside the folder `liveGoods`.
  */
 function readReviewMedia({ fields, actor }: SignedInRequest): string[] {
-  const addresses = fields.list('contentImg', []).slice(0, MAX_PICTURES)
+  const addresses = fields.list('contentImg', []).slice(0, REVIEW_LIMITS.media)
   return addresses.flatMap((address) => {
     const [ownPicture] = extractUploadNamesOfUser(actor.id, [address])
     const video = /\/file\/liveGoods\/[\w.-]{1,80}$/.exec(String(address))?.[0]
@@ -160,7 +156,7 @@ function reviewOrder(request: SignedInRequest): void {
   const [rank, content] = [fields.number('commentRank'), fields.text('content', '').trim()]
   if (!Number.isInteger(rank) || rank < 1 || rank > 5)
     throw new Refusal('请选择评分')
-  if (!content || content.length > MAX_REVIEW_LENGTH)
+  if (!content || content.length > REVIEW_LIMITS.text)
     throw new Refusal('请输入评价内容')
   goodsReviews.add({ uid: actor.id, orderId: order.id, goodsId: order.goodsId, rank, content, media: readReviewMedia(request), createtime: now() })
   updateShopOrder(order.id, { reviewed: true })

@@ -1,8 +1,6 @@
 /** Whether a file of a review is a video, judged by its extension: reviews contain only the URLs of their files. */
 export const isVideoUrl = (address: string): boolean => /\.(?:mp4|mov|m4v|webm|3gp|mkv)(?:$|\?)/i.test(address)
 
-export const MAX_REVIEW_MEDIA = 9
-
 const YEAR_S = 31_536_000
 const MONTH_S = 2_592_000
 const DAY_S = 86_400
