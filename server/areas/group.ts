@@ -6,7 +6,7 @@ import { ACTION } from '@/wire/packets'
 import { now } from '../clock'
 import { consumeGroupCreationAllowance } from '../messaging/groupLimits'
 import { signGroupInvitation } from '../messaging/invitations'
-import { addMembersAndNotify, addMemberSilently, ensureCanInviteUsers, omitUsersWhoBlocked, removeMemberSilently } from '../messaging/membership'
+import { addMembersAndNotify, addMemberSilently, getUsersToInvite, removeMemberSilently } from '../messaging/membership'
 import { createActorTitleField, notifyGroup } from '../messaging/notifyGroup'
 import { Refusal } from '../refusal'
 import { findGroupMember, groups, isGroupAdmin, members, membersOf, robots, robotsOf } from '../world/groups'
@@ -32,10 +32,8 @@ function getOwnedGroup({ actor, fields }: SignedInRequest): Readonly<Group> {
 export function groupRoutes(route: Routes) {
   route.once.post('/group', (request): number => {
     const { actor, fields } = request
-    const invited = fields.ids('idList')
-    enforcePacketSendingLimit(actor.id, invited.length)
-    ensureCanInviteUsers(actor, invited)
-    const uids = omitUsersWhoBlocked(actor, invited)
+    const uids = getUsersToInvite(request)
+    enforcePacketSendingLimit(actor.id, uids.length)
     const name = fields.requiredLine('name', '群名称不能为空')
     consumeGroupCreationAllowance(actor, uids.length + 1)
     const createtime = now()

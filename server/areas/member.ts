@@ -4,7 +4,7 @@ import { MANAGER, MAX_GROUP_MANAGERS, MEMBER, OWNER } from '@/wire/group'
 import { ACTION } from '@/wire/packets'
 import { ensureWithinMemberLimit, groupCreationLimitStatusOf, memberLimitStatusAfterAdding } from '../messaging/groupLimits'
 import { isValidGroupInvitationSignature } from '../messaging/invitations'
-import { addMembersAndNotify, ensureCanInviteUsers, omitUsersWhoBlocked, removeMemberAndRobots, serializeUserNames } from '../messaging/membership'
+import { addMembersAndNotify, getUsersToInvite, removeMemberAndRobots, serializeUserNames } from '../messaging/membership'
 import { createActorTitleField, notifyGroup, notifyGroupMember } from '../messaging/notifyGroup'
 import { ensureGroupMember } from '../messaging/posting'
 import { Refusal } from '../refusal'
@@ -61,14 +61,13 @@ export function groupMemberRoutes(route: Routes) {
     ensureGroupMember(actor.id, groupId)
     return listAppointedGroupManagers(groupId)
   })
-  route.post('/group/inviteUser', ({ actor, fields }) => {
+  route.post('/group/inviteUser', (request) => {
+    const { actor, fields } = request
     const groupId = fields.number('groupId')
     ensureGroupMember(actor.id, groupId)
     ensureOpenForJoining(groupId)
-    const invited = fields.ids('idList')
-    enforcePacketSendingLimit(actor.id, invited.length)
-    ensureCanInviteUsers(actor, invited)
-    const uids = omitUsersWhoBlocked(actor, invited)
+    const uids = getUsersToInvite(request)
+    enforcePacketSendingLimit(actor.id, uids.length)
     ensureWithinMemberLimit(groupId, uids.filter(uid => !findGroupMember(groupId, uid)).length)
     addMembersAndNotify(groupId, actor, uids)
   })

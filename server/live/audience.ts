@@ -11,8 +11,8 @@ import { isSuperUser } from './access'
 const MAX_AVATARS = 3
 
 /**
- * Returns the viewers in a live room, sorted by the diamonds they have given. Leaves out the anchor, and super users
- * who watch invisibly.
+ * Returns the viewers in a live room, sorted by the diamonds they have given. Leaves out the anchor and invisible super
+ * users.
  */
 export function rankVisibleViewers({ anchor, participants }: LiveRoomState): { uid: number, diamonds: number }[] {
   const given = new Map(broadcastViewersOf(currentBroadcastOf(anchor)?.id ?? 0).map(({ uid, diamonds }) => [uid, diamonds]))

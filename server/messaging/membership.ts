@@ -1,3 +1,4 @@
+import type { SignedInRequest } from '../kernel'
 import type { Group, Member } from '../world/groups'
 import type { User } from '../world/people'
 import type { GroupRole } from '@/wire/group'
@@ -47,16 +48,16 @@ export function removeMemberAndRobots(member: Readonly<Member>): void {
     notifyGroup(groupId, ACTION.robotsChanged)
 }
 
-/** Returns the users without those who have blocked `actor`. */
-export const omitUsersWhoBlocked = (actor: Readonly<User>, uids: number[]): number[] => uids.filter(uid => !findBlock(uid, actor.id))
-
 /**
- * Throws when `actor` may not add these users to a group: one is neither a friend nor a colleague, or all of them have
- * blocked `actor`.
+ * Returns the users whom a request invites to a group, without those who have blocked the actor. Throws when one of them
+ * is neither a friend nor a colleague, or when nobody is left.
  */
-export function ensureCanInviteUsers(actor: Readonly<User>, uids: number[]): void {
-  if (uids.some(uid => !findFriend(actor.id, uid) && !areColleagues(actor.id, uid)))
+export function getUsersToInvite({ actor, fields }: SignedInRequest): number[] {
+  const invited = fields.ids('idList')
+  if (invited.some(uid => !findFriend(actor.id, uid) && !areColleagues(actor.id, uid)))
     throw new Refusal('只能邀请自己的好友')
-  if (uids.length && !omitUsersWhoBlocked(actor, uids).length)
+  const uids = invited.filter(uid => !findBlock(uid, actor.id))
+  if (invited.length && !uids.length)
     throw new Refusal('没有可以邀请的成员')
+  return uids
 }

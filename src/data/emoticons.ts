@@ -27,7 +27,7 @@ export async function insertEmoticonItem(items: EmoticonItemRecord[], db = datab
 /** Saves an emoticon pack that the user has added, with its emoticons. */
 export async function subscribeToemoticon({ itemList = [], ...pack }: EmoticonPackage, db = database()): Promise<void> {
   await db.transaction(async (tx) => {
-    await insert(EmoticonTable, [pack], tx)
+    await insert(EmoticonTable, [{ ...pack, remove: 0 }], tx)
     await insert(EmoticonItemTable, itemList, tx)
   })
 }

@@ -7,6 +7,7 @@ import { database } from '@/db/currentDatabase'
 import { DisturbTable } from '@/db/messageTables'
 import { select, syncRows } from '@/db/queries'
 import { MUTE_TYPE } from '@/wire/notification'
+import { markNotRemoved } from './people/groups'
 
 type Data = Partial<InitialAccountData>
 
@@ -72,8 +73,8 @@ async function storeGroups(data: Data, tx: Database): Promise<void> {
   await syncRows(contacts.GroupTable, withMuteState(groupList, mutedIds(data, MUTE_TYPE.group)), 'keep', tx)
   // If the server has left out the members of any group, all stored members stay.
   const otherRows = groupList.every(({ memberList }) => memberList) ? 'delete' : 'keep'
-  await syncRows(contacts.MemeberTable, withoutDuplicates(groupList.flatMap(({ memberList = [] }) => memberList)), otherRows, tx)
-  await syncRows(contacts.GroupRobotTable, groupList.flatMap(({ robotList = [] }) => robotList), otherRows, tx)
+  await syncRows(contacts.MemeberTable, markNotRemoved(withoutDuplicates(groupList.flatMap(({ memberList = [] }) => memberList))), otherRows, tx)
+  await syncRows(contacts.GroupRobotTable, markNotRemoved(groupList.flatMap(({ robotList = [] }) => robotList)), otherRows, tx)
 }
 
 async function storeOfficials(data: Data, tx: Database): Promise<void> {
@@ -83,7 +84,7 @@ async function storeOfficials(data: Data, tx: Database): Promise<void> {
 }
 
 async function storeEmoticons({ emoticonList = [] }: Data, tx: Database): Promise<void> {
-  await syncRows(contacts.EmoticonTable, emoticonList, 'keep', tx)
+  await syncRows(contacts.EmoticonTable, markNotRemoved(emoticonList), 'keep', tx)
   await syncRows(contacts.EmoticonItemTable, emoticonList.flatMap(({ itemList = [] }) => itemList), 'keep', tx)
 }
 

@@ -70,6 +70,9 @@ export function findRobots(groupId: Id, db = database()): Promise<GroupRobotRow[
   return select(GroupRobotTable, { groupId }, db)
 }
 
+/** Adds `remove: 0` (not removed) to records from the server, which lack this column of the local tables. */
+export const markNotRemoved = <Item extends object>(items: Item[]) => items.map(item => ({ ...item, remove: 0 }))
+
 export function replaceMembers(id: Id, members: MemberRecord[], db = database()): Promise<void> {
   return db.transaction(async (tx) => {
     await remove(MemeberTable, { groupId: id }, tx)
@@ -144,7 +147,7 @@ export async function setGroupAllowjoin(id: Id, allowjoin: 0 | 1, db = database(
 }
 
 export async function joinGroupMember(members: MemberRecord[], groupId: Id, db = database()): Promise<void> {
-  await insert(MemeberTable, members.map(member => ({ ...member, groupId })), db)
+  await insert(MemeberTable, markNotRemoved(members.map(member => ({ ...member, groupId }))), db)
 }
 
 /** Deletes members of a group from the database; without `uids`, all of them. */
@@ -167,13 +170,13 @@ export async function setAllMemberAlias(uid: Id, alias: string, db = database())
 }
 
 export async function insertRobot(robot: RobotRecord, db = database()): Promise<void> {
-  await insert(GroupRobotTable, [robot], db)
+  await insert(GroupRobotTable, markNotRemoved([robot]), db)
 }
 
 export async function refreshGroupRobot(groupId: Id, robots: RobotRecord[], db = database()): Promise<void> {
   await db.transaction(async (tx) => {
     await remove(GroupRobotTable, { groupId }, tx)
-    await insert(GroupRobotTable, robots, tx)
+    await insert(GroupRobotTable, markNotRemoved(robots), tx)
   })
 }
 

@@ -51,7 +51,7 @@ it('passes calls to the plug-in, and reports busy to further callers', () => {
   expect(callPlugin!.onWebrtcEventMessage).toHaveBeenCalledTimes(2)
   checkNativeCall(packet(911, { extra: 'tag', content: '{"2":"安娜"}' }))
   expect(callPlugin!.onRoomIncomingCall).toHaveBeenCalledWith(expect.objectContaining({ 'message.extra': 'tag', 'member.logo': { 2: expect.stringMatching(/2$/) } }))
-  // Whoever invited the user to a group call may have left it: their own call must not end it.
+  // The inviter may have left the group call and call the user directly: that must not end the group call.
   checkNativeCall(packet(900))
   expect(api.busyCall).toHaveBeenLastCalledWith(2)
 })

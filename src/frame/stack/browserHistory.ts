@@ -1,6 +1,6 @@
 import { watch } from 'vue'
-import { closeTopOverlay } from '../overlays'
-import { back, backGuardsAllowClosing, navigate, pages } from './stack'
+import { handleBackWithinPage } from './backKey'
+import { back, navigate, pages } from './stack'
 
 /**
  * The browser's history has one entry per open page, so that the browser's back button closes a page and a reload opens
@@ -88,7 +88,7 @@ export function startHistorySync(): void {
     // The history already matches the page stack, so the app has caused this event, not the user.
     if (at === entriesBelow + pages.length - 1)
       return sync()
-    const mayClose = steps > 0 && !closeTopOverlay() && backGuardsAllowClosing()
+    const mayClose = steps > 0 && !handleBackWithinPage()
     if (mayClose && pages.length === 1) {
       // The user goes back from the first page: leave the app for the previous website. If there is none, the app stays
       // open.
