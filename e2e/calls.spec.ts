@@ -271,10 +271,12 @@ test('two people who call each other at the same time are connected, and restart
   const { anna, bo, hers, his } = await openTwoFriends(request, browser)
   await Promise.all([openPage(hers, `/pages/member/user_info?uid=${bo.user.id}`), openPage(his, `/pages/member/user_info?uid=${anna.user.id}`)])
   // Both invitations are sent before either one arrives.
-  await devRequest(request, 'fault', { path: '/webrtc/voice', mode: 'slow', ms: 600, times: 2 })
-  await Promise.all([button(hers, '语音通话').click(), button(his, '语音通话').click()])
+  await devRequest(request, 'fault', { path: '/webrtc/v', mode: 'slow', ms: 600, times: 2 })
+  const openDevices = await trackDevices(his)
+  await Promise.all([button(hers, '视频通话').click(), button(his, '语音通话').click()])
   await Promise.all([waitForVoices(hers), waitForVoices(his)])
   await expect(callTimer(hers)).toBeVisible()
+  expect(await openDevices()).toEqual(['audio'])
   // "通话结束" is displayed only for a moment, while the other app is still starting.
   await Promise.all([expectStatus(his, '通话结束'), hers.reload()])
   await expectPage(his, 'pages/member/user_info')

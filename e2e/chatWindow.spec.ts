@@ -1,5 +1,6 @@
 import type { APIRequestContext, Browser, Page } from '@playwright/test'
 import { chatAddress, chatWindow, groupChatAddress, message, messageField, sendButton, sendMessage, typeMessage } from './chats'
+import { trackDevices } from './devices'
 import { createFriends, createPerson, devRequest, expectHint, expectPage, openApp, receivedRequests, requestAs, simulatePhoneEvent } from './people'
 import { expect, test } from './test'
 
@@ -242,7 +243,16 @@ test('a voice message is recorded, recalled, played, and refused if it is too sh
     await mine.mouse.up()
   }
 
-  await hold(300)
+  // The finger is lifted while the microphone is still opening.
+  const openDevices = await trackDevices(mine)
+  await mine.evaluate(() => {
+    const devices = navigator.mediaDevices
+    const open = devices.getUserMedia.bind(devices)
+    devices.getUserMedia = async wish => new Promise(resolve => setTimeout(() => resolve(open(wish)), 500))
+  })
+  await hold(1050)
+  await mine.waitForTimeout(1500)
+  expect(await openDevices()).toEqual([])
   await expect(mine.getByText('录音时间过短，请重新录制')).toBeVisible()
   await hold(2500, 120)
   await expect(mine.getByRole('status', { name: '正在录音' })).toBeHidden()

@@ -112,9 +112,12 @@ test('leaving while a broadcast is starting cancels it and turns off the camera'
   await hers.mouse.click(words.x + words.width / 2, words.y + words.height / 2)
   await (await chooser).setFiles({ name: 'sea.png', mimeType: 'image/png', buffer: await hers.screenshot() })
   await expect(topPage(hers).locator('.cover img')).toHaveAttribute('src', /^blob:/)
-  // The camera is released while another page, such as a call, covers the preview.
+  // The camera is released while another page, such as a call, covers the preview or the scanner.
+  await openPage(hers, '/pages/index/scan')
+  await expect.poll(openDevices).toEqual(['video'])
   await openPage(hers, '/pages/member/setting')
   await expect.poll(openDevices).toEqual([])
+  await simulatePhoneEvent(hers, 'back')
   await simulatePhoneEvent(hers, 'back')
   await expectVideoPlaying(videoOf(hers))
   await devRequest(request, 'fault', { path: '/imRoomInfo/add', mode: 'refuse', message: '系统繁忙' })

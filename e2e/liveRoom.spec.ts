@@ -1,7 +1,7 @@
 import type { Browser, Page } from '@playwright/test'
 import type { Person } from './people'
 import { expectVideoPlaying, trackDevices } from './devices'
-import { button, createFriends, createPerson, devRequest, expectHint, expectPage, fieldByPlaceholder, openApp, openPage, receivedRequests, simulatePhoneEvent, tapAndPause, topPage, waitForAnimations } from './people'
+import { button, createFriends, createPerson, devRequest, expectHint, expectPage, fieldByPlaceholder, openApp, openPage, receivedRequests, requestAs, simulatePhoneEvent, tapAndPause, topPage, waitForAnimations } from './people'
 import { expect, test } from './test'
 
 // These tests open up to three browsers with running cameras.
@@ -148,11 +148,11 @@ test('quick taps on a gift are combined into one gift, and likes are counted onc
   await expect(likes(hers)).toHaveText('5 本场点赞')
 })
 
-test('in a voice room, a viewer gets a seat on request, is muted and removed, and another viewer is invited', async ({ browser, request }) => {
+test('in a voice room, a viewer gets a seat on request, is muted, removed, and invited again', async ({ browser, request }) => {
   const [anna, bo, chi] = await createFriends(request, '安娜', '博文', '池鱼')
   const hers = await startBroadcast(browser, anna, '语音')
   const [his, third] = await Promise.all([openLiveRoom(browser, bo, anna), openLiveRoom(browser, chi, anna)])
-  const openDevices = await trackDevices(third)
+  const openDevices = await trackDevices(his)
   // Following the anchor on the profile page updates the room's follow button.
   const offer = topPage(third).getByText('关注', { exact: true })
   await expect(offer).toBeVisible()
@@ -184,13 +184,16 @@ test('in a voice room, a viewer gets a seat on request, is muted and removed, an
   await expect(seat(his, '加入连线')).toHaveCount(8)
 
   await seat(hers, '邀请连线').first().click()
-  await sheet(hers).locator('.person', { hasText: '池鱼' }).getByRole('button', { name: '邀请' }).click()
-  await expect(third.getByRole('alertdialog')).toContainText('主播邀请您连线是否接受')
-  await third.getByRole('button', { name: '接受' }).click()
-  await expect(seat(his, '池鱼')).toBeVisible()
+  await sheet(hers).locator('.person', { hasText: '博文' }).getByRole('button', { name: '邀请' }).click()
+  await expect(his.getByRole('alertdialog')).toContainText('主播邀请您连线是否接受')
+  await his.getByRole('button', { name: '接受' }).click()
+  await expect(seat(third, '博文')).toBeVisible()
   await expect.poll(openDevices).toEqual(['audio'])
-  await seat(third, '池鱼').click()
-  await sheet(third).getByRole('button', { name: '断开连接' }).click()
+  // Callers get a busy signal, because the room would hear the call.
+  await requestAs(request, chi, 'POST', '/webrtc/voice', { targetId: bo.user.id })
+  await expect.poll(() => receivedRequests(request, '/webrtc/busy')).toHaveLength(1)
+  await seat(his, '博文').click()
+  await sheet(his).getByRole('button', { name: '断开连接' }).click()
   await expect(seat(his, '加入连线')).toHaveCount(8)
   await expect.poll(openDevices).toEqual([])
 })

@@ -99,10 +99,10 @@ test('a moment is limited to selected friends, survives a failed upload, and the
 
   await writeMoment(hers, '只给陈晨看')
   await button(hers, /^谁可以看/).click()
-  await topPage(hers).getByRole('radio', { name: '部分可见' }).click()
-  await topPage(hers).getByRole('checkbox', { name: '陈晨' }).click()
+  await topPage(hers).getByRole('radio', { name: '部分不可见' }).click()
+  await topPage(hers).getByRole('checkbox', { name: '博文' }).click()
   await button(hers, /^确定/).click()
-  await expect(button(hers, /选择朋友/)).toContainText('陈晨')
+  await expect(button(hers, /选择朋友/)).toContainText('博文')
   await tapAndPause(button(hers, '完成'))
 
   // If publishing fails, the text and pictures of the moment are kept.

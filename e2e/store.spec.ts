@@ -105,7 +105,7 @@ test('users with a damaged database can sign in, are informed, and get the chats
   await told.getByRole('button', { name: '确定' }).click()
   const chats = page.getByRole('tabpanel', { name: '消息' }).getByRole('listitem')
   await expect(chats).toContainText(['[1条]博文：带伞', /散步.*安娜 走起/])
-  await expect(chats.filter({ hasText: '有人@我' })).toHaveCount(0)
+  await expect(chats.filter({ hasText: '有人@你' })).toHaveCount(0)
   await chats.first().getByRole('button').click()
   await expect(chatWindow(page).getByRole('article')).toContainText(['明早七点出发', '好的', '带伞'])
   await page.reload()

@@ -62,6 +62,8 @@ it('shows each moment only to the friends whom its author has chosen, and never 
     }
   }
 
+  await anna.phone.post(`/moment/rule/${chen.id}/0`)
+  expect((await timeline(chen)).filter(({ uid }) => uid === anna.id)).toEqual([])
   await bo.phone.request('DELETE', `/friend/blacklist/${anna.id}`)
   expect((await timeline(bo)).filter(({ uid }) => uid === anna.id)).toEqual([])
   expect((await timeline(anna)).flatMap(({ commentList }) => commentList!).filter(({ uid }) => uid === bo.id)).toEqual([])

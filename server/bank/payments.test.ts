@@ -12,14 +12,13 @@ afterAll(() => server.close())
 it('takes money for an order only once, even if its price changed between two attempts to pay', async () => {
   const { data: { user, token } } = await server.phone().post('/dev/user', { telephone: '13700009101', name: '安娜' })
   const phone = server.phone(token)
-  const [early, late] = [await visit(300), await visit(368)]
+  const attempts = [await visit(300), await visit(368), await visit(368)]
   async function visit(payAmount: number): Promise<string> {
     const { data } = await phone.post('/qnlt/hotel/createAliPayOrder', { orderNo: 'H1', payAmount, paymentType: 'alipay' })
     return new URLSearchParams(data).get('order')!
   }
-  acceptOrRefundPayment(late)
-  acceptOrRefundPayment(early)
-  expect(moneyLogOf(user.id).map(({ type, sum }) => [type, sum])).toEqual([[PAYMENT_SUCCEEDED, '368.00'], [PAYMENT_SUCCEEDED, '300.00'], [PAYMENT_REFUNDED, '300.00']])
+  attempts.forEach(secret => acceptOrRefundPayment(secret))
+  expect(moneyLogOf(user.id).map(({ type, sum }) => [type, sum])).toEqual([[PAYMENT_SUCCEEDED, '300.00'], [PAYMENT_REFUNDED, '300.00'], [PAYMENT_SUCCEEDED, '368.00'], [PAYMENT_SUCCEEDED, '368.00'], [PAYMENT_REFUNDED, '368.00']])
   const stranger = server.phone((await server.phone().post('/dev/signIn', { userId: 1 })).data.token)
   expect((await stranger.get(`/aliPay/orderState?mvrxOrderNo=${moneyLogOf(user.id)[0].number}`)).message).toBe('订单不存在')
 })

@@ -255,8 +255,9 @@ it('keeps one connection per device, and sends new messages and ringing calls ri
 })
 
 it('closes a connection that sends far more than an app does', async () => {
+  const { token } = await newPerson('话痨')
   const socket = new WebSocket(`${server.origin().replace('http', 'ws')}/im`)
-  socket.on('open', () => Array.from({ length: 3000 }, () => socket.send('{"say":"beat"}')))
+  socket.on('open', () => [JSON.stringify({ say: 'bind', token }), ...Array.from({ length: 3000 }, () => '{"say":"beat"}')].forEach(text => socket.send(text)))
   await new Promise(resolve => socket.on('close', resolve))
 })
 

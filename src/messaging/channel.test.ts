@@ -526,6 +526,7 @@ it('shows new messages during catch-up and ends with the same order', async () =
   const before = await handedOut()
   const again = await me.device.start()
   await vi.waitFor(async () => expect(await handedOut()).toBeGreaterThan(before))
+  await again.connection.waitForFirstConnection()
   await write('星期六', JSON.stringify({ qt: first }))
   await friend.phone.request('DELETE', `/message/revoke/${slip}?action=0`)
   await friend.phone.post('/message/group', { groupId: group, content: '欢迎回来', format: 0 })
@@ -572,6 +573,7 @@ it.each(['request', 'answer'])('keeps the latest group name when the %s for a ba
   })
   const again = await me.device.start()
   await asked
+  await again.connection.waitForFirstConnection()
   await friend.phone.request('PATCH', `/group/${group}/name?name=older`)
   await vi.waitFor(async () => expect(await again.db.all(`SELECT id FROM Inbox WHERE packet LIKE '%older%'`)).toHaveLength(1))
   await vi.waitFor(() => expect(confirmed).toBe(1))
