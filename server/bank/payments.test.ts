@@ -3,7 +3,7 @@ import type { BankCard } from '@/wire/bank'
 import { afterAll, beforeAll, expect, it } from 'vitest'
 import { PAYMENT_REFUNDED, PAYMENT_SUCCEEDED } from '@/wire/bank'
 import { startTestServer } from '../testing'
-import { acceptOrRefundPayment, moneyLogOf } from './payments'
+import { acceptOrRefundPayment, endPaymentAttempt, moneyLogOf } from './payments'
 
 let server: TestServer
 beforeAll(async () => void (server = await startTestServer()))
@@ -21,6 +21,19 @@ it('takes money for an order only once, even if its price changed between two at
   expect(moneyLogOf(user.id).map(({ type, sum }) => [type, sum])).toEqual([[PAYMENT_SUCCEEDED, '300.00'], [PAYMENT_REFUNDED, '300.00'], [PAYMENT_SUCCEEDED, '368.00'], [PAYMENT_SUCCEEDED, '368.00'], [PAYMENT_REFUNDED, '368.00']])
   const stranger = server.phone((await server.phone().post('/dev/signIn', { userId: 1 })).data.token)
   expect((await stranger.get(`/aliPay/orderState?mvrxOrderNo=${moneyLogOf(user.id)[0].number}`)).message).toBe('订单不存在')
+})
+
+it('counts an order as failed only when the latest attempt to pay has failed', async () => {
+  const phone = server.phone((await server.phone().post('/dev/signIn', { userId: 2 })).data.token)
+  const attempt = async () => {
+    const { data, mvrxOrderNo } = await phone.post('/qnlt/hotel/createAliPayOrder', { orderNo: 'H3', payAmount: 300, paymentType: 'alipay' }) as any
+    return { secret: new URLSearchParams(data).get('order')!, readState: async () => (await phone.get(`/aliPay/orderState?mvrxOrderNo=${mvrxOrderNo}`)).data.state }
+  }
+  const [abandoned, latest] = [await attempt(), await attempt()]
+  endPaymentAttempt(abandoned.secret, 'failed')
+  expect(await latest.readState()).toBe('waiting')
+  endPaymentAttempt(latest.secret, 'failed')
+  expect(await latest.readState()).toBe('failed')
 })
 
 it('lets nobody pay with, change or remove another user\'s bank card', async () => {

@@ -203,8 +203,11 @@ function logMoney({ uid, kind, title, orderType, number }: Readonly<Payment>, ty
   moneyLog.add({ uid, kind, title, channel, type, sum, orderType, number, time: now() })
 }
 
-/** Refunds a payment: the given sum, or all that is left. Throws when the payment isn't paid or less is left. */
-export function refundPayment(number: string, sum?: Amount): void {
+/**
+ * Refunds a payment: the given sum, or all that is left. Throws when the payment isn't paid or less is left. `title` is
+ * the text in the payer's log if the refund is only for a part of what was bought.
+ */
+export function refundPayment(number: string, sum?: Amount, title?: string): void {
   const payment = findPayment(number)
   if (payment?.state !== 'paid')
     throw new Refusal('订单未支付')
@@ -215,7 +218,7 @@ export function refundPayment(number: string, sum?: Amount): void {
   if (refund.eq(0))
     return
   payments.change(payment.id, { returned: formatAmount(refund.plus(payment.returned)) })
-  logMoney(payment, PAYMENT_REFUNDED, formatAmount(refund), payment.channel)
+  logMoney({ ...payment, title: title ?? payment.title }, PAYMENT_REFUNDED, formatAmount(refund), payment.channel)
 }
 
 /**
@@ -272,7 +275,11 @@ export function acceptOrRefundPayment(secret: string, { isQuiet = false }: Notif
     notifyPayer(payment, charge.channel, isAccepted)
 }
 
-/** Ends an attempt to pay that failed or was cancelled, and notifies the payer. The order can still be paid. */
+/**
+ * Ends an attempt to pay that failed or was cancelled, and notifies the payer. The order can still be paid. An abandoned
+ * attempt, which its payment app may end much later, ends silently: a later one may still succeed. Cards are charged
+ * right after the payer has entered the code, so their result is always awaited.
+ */
 export function endPaymentAttempt(secret: string, state: 'failed' | 'cancelled', { isQuiet = false }: NotifyOptions = {}): void {
   const charge = findChargeBySecret(secret)
   if (charge?.state !== 'open')
@@ -281,7 +288,8 @@ export function endPaymentAttempt(secret: string, state: 'failed' | 'cancelled',
   charges.change(charge.id, { state })
   if (state === 'failed')
     logMoney(payment, PAYMENT_FAILED, charge.sum, charge.channel)
-  if (!isOpen(payment))
+  const isAwaited = charge.card !== undefined || charge.id === chargesOf(payment.id).at(-1)?.id
+  if (!isOpen(payment) || !isAwaited)
     return
   payments.change(payment.id, { state: 'failed' })
   if (!isQuiet)

@@ -1,6 +1,7 @@
 import type { Mailbox, UnconfirmedPacket } from '../world/mailboxes'
 import type { Packet } from '../world/messages'
 import type { Session } from '../world/sessions'
+import { DAY_MS } from '@/common/time/time'
 import { createPacketMatcher, packetDefinitionOf } from '@/wire/packets'
 import { now } from '../clock'
 import { isInvitationRinging } from '../world/calls'
@@ -10,10 +11,10 @@ import { sessionsOf } from '../world/sessions'
 import { appendToGroupBacklog, confirmAllGroupsUntil, confirmGroupPacketById, copyMailboxSubscriptions, deleteSubscriptionsOfMailbox, findRecentUnconfirmedGroupPackets, findUnconfirmedGroupPackets, markGroupPacketConfirmed, subscribeMailboxToGroup, unsubscribeMailboxFromGroup } from './groupPackets'
 
 /**
- * A mailbox is deleted after 30 days without use, or when five others of the user have been used since. The latest one
+ * A mailbox is deleted after a year without use, or when five others of the user have been used since. The latest one
  * stays, and so do those of devices that are signed in.
  */
-const MAX_IDLE_MS = 30 * 24 * 3600_000
+const MAX_IDLE_MS = 365 * DAY_MS
 const MAX_MAILBOXES = 5
 
 /** An installation of the app, identified by its `cid`, and the user it belongs to */

@@ -43,7 +43,7 @@ export function refundPointsAndCash({ id, uid, sn, goodsName, refunded, pointsTa
   if (pointsTaken !== undefined && !isZeroAmount(pointsTaken))
     creditPoints(uid, pointsTaken, { kind: POINTS_CATEGORIES.mall, title: `退款：${goodsName}`, order: sn })
   if (payment !== undefined && cashTaken !== undefined)
-    refundPayment(payment, cashTaken)
+    refundPayment(payment, cashTaken, goodsName)
   updateShopOrder(id, { refunded: true })
 }
 

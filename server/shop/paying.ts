@@ -3,6 +3,7 @@ import type { ShopOrderRecord } from '../world/shop/orders'
 import { addAmounts, isGreaterAmount, isZeroAmount } from '@/common/amounts'
 import { MONEY_CATEGORIES, PAYMENT_DEADLINE_MS, POINTS_CATEGORIES } from '@/wire/bank'
 import { GOODS_ORDER } from '@/wire/shop'
+import { divideByPrices, formatAmount } from '../bank/amounts'
 import { registerPaymentOpener } from '../bank/orderTypes'
 import { refundPayment, registerPaymentHandlers, toOpenedPaymentReply } from '../bank/payments'
 import { verifyPasswordAndChargePoints } from '../bank/points'
@@ -33,13 +34,11 @@ export function chargePointsPartOfOrders(request: SignedInRequest): void {
   const ordersToPay = getPayableOrders(request).filter(needsPoints)
   if (!ordersToPay.length)
     return
-  const price = addAmounts(ordersToPay.map(pointsPriceOfOrder))
+  const prices = ordersToPay.map(pointsPriceOfOrder)
+  const price = addAmounts(prices)
   const { sum } = verifyPasswordAndChargePoints(request, price, { kind: POINTS_CATEGORIES.mall, title: paymentTitleOf(ordersToPay), order: ordersToPay[0].sn })
-  let fee = addAmounts([sum.replace('-', ''), `-${price}`])
-  for (const order of ordersToPay) {
-    recordPaymentAndUpdateStatus(order.id, { pointsTaken: addAmounts([pointsPriceOfOrder(order), fee]) })
-    fee = '0'
-  }
+  const fees = divideByPrices(addAmounts([sum.replace('-', ''), `-${price}`]), prices)
+  ordersToPay.forEach(({ id }, at) => recordPaymentAndUpdateStatus(id, { pointsTaken: addAmounts([prices[at], formatAmount(fees[at])]) }))
 }
 
 const goodsPayments = registerPaymentHandlers<number[]>('goods', {
@@ -50,9 +49,10 @@ const goodsPayments = registerPaymentHandlers<number[]>('goods', {
     if (!payableOrders.length)
       throw new Refusal('订单已关闭')
     payableOrders.forEach(order => recordPaymentAndUpdateStatus(order.id, { cashTaken: cashPriceOfOrder(order), payment: number }))
-    const excessAmount = totalCashPriceOf(all.filter(order => !payableOrders.includes(order)))
+    const otherOrders = all.filter(order => !payableOrders.includes(order))
+    const excessAmount = totalCashPriceOf(otherOrders)
     if (isGreaterAmount(excessAmount, 0))
-      refundPayment(number, excessAmount)
+      refundPayment(number, excessAmount, paymentTitleOf(otherOrders))
   },
 })
 

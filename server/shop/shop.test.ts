@@ -183,13 +183,17 @@ it('refunds the points of an unpaid order after a day, including the fee, and la
   expect(Number(await balance(buyer))).toBe(POINTS)
 })
 
-it('refunds the part for an order that was cancelled before the payment arrived', async () => {
+it('refunds the part for an order that was cancelled before the payment arrived, under its own name', async () => {
   const buyer = await newBuyer()
-  const ids = [await order(buyer, PLAIN), await order(buyer, PLAIN)]
+  const ids = [await order(buyer, PLAIN), await order(buyer, FOR_BOTH, 3), await order(buyer, FOR_BOTH)]
+  await payPoints(buyer, ids.slice(1), 800)
   const pay = (await openCashier(buyer, ids))!
-  await shop(buyer, 'order/cancel', { orderId: ids[0] })
+  await shop(buyer, 'order/cancel', { orderId: ids[2] })
   await pay('pay')
-  expect(moneyLogOf(buyer.id).map(({ type, sum }) => [type, sum])).toEqual([[1, '39.80'], [2, '19.90']])
+  expect(moneyLogOf(buyer.id).map(({ type, sum, title }) => [type, sum, title])).toEqual([[1, '139.90', '高温白瓷马克杯 380ml 等3件商品'], [2, '30.00', '晨光手冲咖啡豆 227克']])
+  // The fee for paying with points is refunded in proportion, too.
+  await later(DAY + MINUTE)
+  expect(Number(await balance(buyer))).toBe(POINTS - 606)
 })
 
 it('pays a refund once: when the seller agrees or doesn\'t answer for a day', async () => {

@@ -7,6 +7,7 @@ import { addDays, isValidDay } from '@/common/time/days'
 import { parseTimeOrNow } from '@/common/time/time'
 import { ADULT, isRefundableTicketStatus, SEAT_TYPE } from '@/wire/trains'
 import { capCouponDiscount, MIN_REFUND_FEE, REFUND_FEES, SALE_DAYS, SPRING_FESTIVAL } from '@/wire/trainTicketRules'
+import { divideByPrices } from '../bank/amounts'
 import { now } from '../clock'
 import { Refusal } from '../refusal'
 import { passengersOf } from './passengers'
@@ -93,19 +94,11 @@ export function hasEnoughSeats(ride: Ride): boolean {
   return left - otherBookingsOnSameTrain(ride).flatMap(({ tickets }) => tickets).filter(ticket => holdsSeat(ticket) && ticket.status !== TICKET_STATUS.holding).length >= ride.tickets.length
 }
 
-/**
- * Lowers what is paid for each ticket by its share of a coupon's discount; the last ticket gets the rounding
- * difference.
- */
+/** Lowers what is paid for each ticket by its share of a coupon's discount. */
 export function applyDiscountToTickets(tickets: TicketRecord[], coupon: Big): void {
-  const fares = addAmounts(tickets.map(({ price }) => price))
-  const discount = capCouponDiscount(fares, coupon)
-  let left = discount
-  tickets.forEach((ticket, at) => {
-    const part = at === tickets.length - 1 ? left : discount.times(ticket.price).div(fares).round(2)
-    left = left.minus(part)
-    ticket.paid = new Big(ticket.price).minus(part).toString()
-  })
+  const fares = tickets.map(({ price }) => price)
+  const discounts = divideByPrices(capCouponDiscount(addAmounts(fares), coupon), fares)
+  tickets.forEach((ticket, at) => ticket.paid = new Big(ticket.price).minus(discounts[at]).toString())
 }
 
 /** Returns what the user gets back for returning a ticket now, after the fee. */

@@ -22,6 +22,8 @@ export interface ChatPageContext {
   showReaders: (row: MessageWithFile) => void
   /** Transcribes a voice message; the text is then in `convertText`. */
   convert: (row: MessageWithFile) => void
+  /** The current day, on which texts such as "yesterday" depend */
+  today: Readonly<Ref<string>>
   convertText: ReadonlyMap<MessageKey, string>
   openProfile: (row: MessageWithFile) => void
 }

@@ -37,11 +37,14 @@ const SHORT_TIMEOUT_MS = 6000
 const createSuccess = (channel: PaymentMethod): PayResult => ({ code: 200, msg: `${NAMES[channel]}成功` })
 
 /**
- * Shows that a payment has failed, and returns that result. If the order has been closed meanwhile, it isn't a failure:
- * money paid for it is refunded.
+ * Shows that a payment has failed, and returns that result. It isn't a failure if the order has been paid meanwhile by
+ * another attempt, or closed: money paid for a closed order is refunded.
  */
 async function createFailure(channel: PaymentMethod, orderNumber: string | undefined, detail = ''): Promise<PayResult> {
-  if (orderNumber && await fetchPaymentState(orderNumber) === 'expired')
+  const state = orderNumber && await fetchPaymentState(orderNumber)
+  if (state === 'paid')
+    return createSuccess(channel)
+  if (state === 'expired')
     return { code: 410, msg: '订单已取消' }
   hint_text(`${NAMES[channel]}失败`)
   return { code: 500, msg: `${NAMES[channel]}失败${detail}` }

@@ -2,11 +2,14 @@ import { formatChinaDate } from '@/common/time/china'
 import { addDays, formatMonthDay, labelTodayOrTomorrow, labelTodayTomorrowOrWeekday } from '@/common/time/days'
 import { serverNow } from '@/common/time/serverTime'
 import { DAY_MS, parseTimeOrNow, twoDigits } from '@/common/time/time'
+import { useToday } from '@/frame/useToday'
 import { SALE_DAYS } from '@/wire/trainTicketRules'
 
 /** Formats dates and times for travellers. "Today" is the day in China, by the server's clock. */
 
 export const today = (): string => formatChinaDate(serverNow())
+/** The current day in China, kept up to date while the page stays open */
+export const useTodayInChina = () => useToday(today)
 export const lastSaleDayFrom = (day: string): string => addDays(day, SALE_DAYS - 1)
 
 /** Returns the date of a time: "2027-01-02" for "2027-01-02 05:30:00". */
