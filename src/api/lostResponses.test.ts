@@ -1,5 +1,6 @@
 import type { TestServer } from '../../server/testing'
 import type { NewDynamic } from '@/wire/dynamics'
+import type { Sku } from '@/wire/shop'
 import type { TrainOrder } from '@/wire/trains'
 import { afterAll, beforeAll, expect, it, vi } from 'vitest'
 import { formatChinaDate } from '@/common/time/china'
@@ -446,7 +447,7 @@ async function everyWrite({ user, phone, read }: Awaited<ReturnType<typeof pair>
     { what: 'feedback', path: '/userIdea/initiateIdea', send: n => ideas.userIdeaInitiateIdea({ content: `建议${n}`, imgList: [], typeId: 1, typeName: '功能', contactWay: '' }), count: async () => (await read('/userIdea/list')).filter(({ ideaUser }: { ideaUser: number }) => !ideaUser).length },
     { what: 'an announcement', path: '/imRoomForeshow/addOrUpdateForeshow', send: n => hall.addOrUpdateForeshow({ openRoomTime: '2099-01-01 10:00:00', expirationTime: '2099-01-01 12:00:00', repeatTime: '0', foreshowContent: `今晚${n}` }), count: size(foreshows), remove: async () => phone.post('/imRoomForeshow/delForeshow', { id: Math.max(...(await foreshows()).map(({ id }: { id: number }) => id)) }) },
     { what: 'an address', path: '/shop/api/user/address/create', send: n => address.addressCreate({ ...place, address: `文三路${n}号` }), count: size(addresses), remove: async () => shop('user/address/del', { id: (await addresses()).at(-1).addressId }) },
-    { what: 'goods in the cart', path: '/shop/api/cart/cart/addToCart', send: n => cart.addToCart({ productId, skuId, quantity: 1, valueId: '', specsValue: `白${n}` }), count: async () => (await lines()).reduce((sum, { quantity }) => sum + quantity, 0) },
+    { what: 'goods in the cart', path: '/shop/api/cart/cart/addToCart', send: n => cart.addToCart({ productId, skuId, quantity: 1, valueId: '', specsValue: `白${n}`, skuIndex: 0, skuObj: { skuId } as Sku }), count: async () => (await lines()).reduce((sum, { quantity }) => sum + quantity, 0) },
     { what: 'an order', path: '/shop/api/order/create', send: n => order.orderCreate({ ...wanted, skuInfo: `${n}` }), count: size(orders), remove: async () => shop('order/cancel', { orderId: (await orders())[0].orderId }) },
     { what: 'a refund', path: '/shop/api/order/return', send: n => order.orderReturn({ orderId, refundType: 2, refundAmount: '0', refundReason: `不想要了${n}`, refundImg: '' }), count: async () => afterSalesOf(orderId).filter(({ status }) => status === AFTER_SALE_STATUS.filed).length, remove: async () => shop('order/cancelApply', { orderId }) },
     { what: 'a complaint', path: '/complaint/add', needsKey: true, send: n => complaints.addCompliant({ fid: 2, goal: 0, typeId: complaintReasonsFor(0)[0].id, img: [], content: `骚扰${n}` }), count: async () => filedComplaints.all().length },

@@ -75,6 +75,11 @@ export async function findMoment(id: Id, db = database()): Promise<StoredMoment 
   return moment && (await withComments([moment], db))[0]
 }
 
+/** Returns how many of these moments aren't stored, for example because they were deleted. */
+export async function countMissingMoments(ids: Id[], db = database()): Promise<number> {
+  return ids.length - (await select(MomentTable, { id: { in: ids } }, db)).length
+}
+
 export const findMomentComment = (id: Id, db = database()): Promise<CommentRow | undefined> => selectFirst(CommentTable, { id }, db)
 
 /** Converts a moment to a row. Its location is stored in `metadata`, because the table has no columns for it. */

@@ -1,3 +1,4 @@
+import type { Sku } from '@/wire/shop'
 import { list, number, objectAsEntries, record } from '@/common/schema'
 import { cartItem } from '@/wire/shop'
 import { forgetAttempts } from '../writes/pendingWrites'
@@ -11,6 +12,9 @@ export interface CartChoice {
   valueId: string
   /** The names of the chosen options, separated by slashes */
   specsValue: string
+  /** The chosen variant, and its position among the product's variants */
+  skuObj: Sku
+  skuIndex: number
 }
 
 export interface CartChange extends Pick<CartChoice, 'skuId' | 'quantity' | 'valueId'> {

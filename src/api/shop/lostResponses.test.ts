@@ -1,4 +1,5 @@
 import type { TestServer } from '../../../server/testing'
+import type { Sku } from '@/wire/shop'
 import { afterAll, beforeAll, expect, it } from 'vitest'
 import { Device, startLocalServerForApps } from '@/messaging/testing'
 import { PAYMENT_DEADLINE_MS } from '@/wire/bank'
@@ -20,7 +21,7 @@ it('repeats an action that was undone after its response got lost', async () => 
   const [home, work] = (await address.addressList({ page: 1, size: 10 })).data.records.map(({ addressId }) => addressId)
   const { content: [{ productId, shopId }] = [] } = await product.productList({ pageNum: 1, pageSize: 1 }, { keyword: '高温白瓷马克杯' })
   const choice = { productId, skuId: productId * 100 + 1, valueId: '', quantity: 1 }
-  await cart.addToCart({ ...choice, specsValue: '' })
+  await cart.addToCart({ ...choice, specsValue: '', skuIndex: 0, skuObj: { skuId: choice.skuId } as Sku })
   const line = async () => (await cart.cartList(1, 10)).data.data[0][1][0]
   const { cartId } = await line()
   const buy = () => order.orderCreate({ shopId, productId, skuId: choice.skuId, purchaseQuantity: 1, skuInfo: '', sourceType: 'merchant', logisticsId: 11111, orderSource: 'web', userAddressId: home, totalAmount: '19.9', scorePrice: '0', shippingFee: '0' })

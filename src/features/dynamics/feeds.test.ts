@@ -53,3 +53,17 @@ it('ends when the server starts again with the first posts', async () => {
   await feed.loadMore()
   expect(asked).toBe(before)
 })
+
+it('skips no post after others were removed', async () => {
+  let onServer = Array.from({ length: 45 }, (_, id) => ({ id }) as DynamicPost)
+  const feed = effectScope().run(() => usePostFeed(async ({ currentPage }) =>
+    ({ posts: onServer.slice(currentPage * 20 - 20, currentPage * 20), last: false, currentPage: currentPage + 1, total: 45 })))!
+  await feed.refresh()
+  for (const id of [3, 30]) {
+    onServer = onServer.filter(post => post.id !== id)
+    feed.remove(feed.items.value.find(post => post.id === id)!)
+    await feed.loadMore()
+    await feed.loadMore()
+  }
+  expect(feed.items.value.map(({ id }) => id)).toEqual(onServer.map(({ id }) => id))
+})

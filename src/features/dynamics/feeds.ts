@@ -23,22 +23,25 @@ const MAX_EMPTY_PAGES = 5
  * date.
  */
 export function usePostFeed(load: (place: FeedCursor) => Promise<FeedPage>): PostFeed {
-  const firstCursor: FeedCursor = { currentPage: 1, total: 0 }
-  let cursor = firstCursor
+  /**
+   * The cursor of each page, in order. After posts were removed, the pager loads earlier pages again, because the
+   * following posts have moved up to them.
+   */
+  let cursors: FeedCursor[] = []
   const index = ref(0)
-  let requestCount = 0
-  const pager: Pager<DynamicPost> = usePager<DynamicPost>(async () => {
-    const requestId = ++requestCount
-    const existingIds = new Set(cursor === firstCursor ? [] : pager.items.value.map(({ id }) => id))
+  const pager: Pager<DynamicPost> = usePager<DynamicPost>(async ({ pageNum }) => {
+    if (pageNum === 1)
+      cursors = [{ currentPage: 1, total: 0 }]
+    // A response that was requested before a refresh must not change the new cursors.
+    const ownCursors = cursors
+    const existingIds = new Set(pageNum === 1 ? [] : pager.items.value.map(({ id }) => id))
     const hasNothingNew = ({ posts }: FeedPage) => posts.every(({ id }) => existingIds.has(id))
-    let page = await load(cursor)
+    let page = await load(ownCursors[pageNum - 1])
     // A page may contain no posts that the user can see, and after the last page some servers start again with the
     // first. Tries a few more pages before the feed counts as ended.
     for (let skippedPages = 0; hasNothingNew(page) && !page.last && skippedPages < MAX_EMPTY_PAGES; skippedPages++)
       page = await load(page)
-    // A response that was requested before a refresh must not move the new cursor.
-    if (requestId === requestCount)
-      cursor = page
+    ownCursors[pageNum] = page
     return { content: page.posts, totalElements: page.last || hasNothingNew(page) ? 0 : Infinity }
   })
   keepPostsUpdated(pager.items)
@@ -46,7 +49,6 @@ export function usePostFeed(load: (place: FeedCursor) => Promise<FeedPage>): Pos
   let isLoaded = false
   async function refresh() {
     isLoaded = true
-    cursor = firstCursor
     await pager.restart()
     index.value = 0
   }

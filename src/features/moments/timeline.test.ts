@@ -87,6 +87,28 @@ it('deletes the moments of an author whom the server no longer includes', async 
   scope.stop()
 })
 
+it('skips no moment after others were deleted', async () => {
+  let onServer = [...Array.from({ length: 40 }, (_, at) => post(200 - at)), post(3, me)]
+  vi.mocked(ask).mockImplementation(async (page = 0) => {
+    const countPage = Math.ceil(onServer.length / 20)
+    return { code: 200, message: '', data: onServer.slice(page * 20, page * 20 + 20), countPage, page: { countPage } }
+  })
+  const { timeline, scope } = open()
+  await vi.waitFor(() => expect(timeline.items.value[0]?.last?.id).toBe(181))
+  const remove = async (id: number) => {
+    onServer = onServer.filter(one => one.id !== id)
+    await deleteMoment(id)
+  }
+  await remove(195)
+  await timeline.more()
+  expect(await listIds()).toHaveLength(40)
+  await Promise.all([remove(194), remove(170)])
+  await timeline.more()
+  expect([(await listIds()).length, timeline.isComplete.value]).toEqual([38, true])
+  expect((await Promise.all(timeline.items.value.map(range => getFzList(range)))).flat().map(({ id }) => id)).toEqual(onServer.map(({ id }) => id))
+  scope.stop()
+})
+
 it('continues with stored moments when the server can\'t be reached', async () => {
   await insertFzList(Array.from({ length: 45 }, (_, at) => post(100 + at)))
   vi.mocked(ask).mockRejectedValue(new Error('offline'))

@@ -1,9 +1,10 @@
 import type { MomentPosition, MomentRange, StoredMoment } from '@/data/moments'
+import type { Pager } from '@/frame/pager'
 import type { MomentPage, MomentPost } from '@/wire/moment'
 import { watch } from 'vue'
 import { getFzList as askTimeline, getOtherFz, getselfFz } from '@/api/moment'
 import { sameId } from '@/common/ids'
-import { getFzList, insertFzList } from '@/data/moments'
+import { countMissingMoments, getFzList, insertFzList } from '@/data/moments'
 import { currentDatabase, database } from '@/db/currentDatabase'
 import { usePager } from '@/frame/pager'
 
@@ -37,9 +38,10 @@ function findDeleted(storedMoments: StoredMoment[], moments: MomentPost[], isLas
  */
 export function useTimelinePager(uid?: number) {
   const rangeEnds: (MomentPosition | undefined)[] = []
+  /** The ids of the moments on each page, to notice which have been deleted since */
+  const idsOfPages: number[][] = []
 
-  async function load({ pageNum }: { pageNum: number }) {
-    const page = pageNum - 1
+  async function loadPage(page: number): Promise<{ range: MomentRange, countPage: number }> {
     const range: MomentRange = { uid, after: page ? rangeEnds[page - 1] : undefined }
     const db = database()
     const stored = await getFzList(range, COMPARED_MOMENTS, db)
@@ -48,7 +50,7 @@ export function useTimelinePager(uid?: number) {
     try {
       const reply = await fetchPage(uid, page)
       countPage = reply.countPage
-      const isLastPage = pageNum >= countPage
+      const isLastPage = page + 1 >= countPage
       // The server may leave the user's own moments out of the timeline of all authors, so they never count as deleted
       // there. The last page is compared with all older stored moments, not only with `COMPARED_MOMENTS`.
       const older = isLastPage && stored.length === COMPARED_MOMENTS ? await getFzList({ ...range, after: stored.at(-1) }, -1, db) : []
@@ -56,18 +58,32 @@ export function useTimelinePager(uid?: number) {
       const deletedIds = findDeleted(comparedMoments, reply.data, isLastPage, page === 0, uid === undefined ? db.userId : undefined)
       await insertFzList(reply.data, { stored: comparedMoments, deleted: deletedIds }, db)
       last = isLastPage ? undefined : reply.data.at(-1)
+      idsOfPages[page] = reply.data.map(({ id }) => id)
     }
     catch (error) {
       if (!stored.length || db.closed)
         throw error
       last = stored[PAGE_SIZE - 1]
-      countPage = last ? Infinity : pageNum
+      countPage = last ? Infinity : page + 1
+      idsOfPages[page] = stored.slice(0, PAGE_SIZE).map(({ id }) => id)
     }
     rangeEnds[page] = last && { createTime: last.createTime, id: last.id }
-    return { content: [{ ...range, last: rangeEnds[page] }], totalElements: countPage }
+    return { range: { ...range, last: rangeEnds[page] }, countPage }
   }
 
-  const pages = usePager(load, { key: ({ after }) => after?.id ?? 0 })
+  const pages: Pager<MomentRange> = usePager<MomentRange>(async ({ pageNum }) => {
+    const page = pageNum - 1
+    // When moments have been deleted, the following ones move up to earlier pages, so these are loaded again first.
+    const deletedCount = page && await countMissingMoments(idsOfPages.slice(0, page).flat())
+    for (let earlier = Math.max(0, page - Math.ceil(deletedCount / PAGE_SIZE)); earlier < page; earlier++) {
+      const { range } = await loadPage(earlier)
+      pages.items.value = pages.items.value.map((item, at) => at === earlier ? range : item)
+      if (!range.last)
+        return { content: [], totalElements: 0 }
+    }
+    const { range, countPage } = await loadPage(page)
+    return { content: [range], totalElements: countPage }
+  }, { key: ({ after }) => after?.id ?? 0 })
 
   /** Shows the stored moments until the server's first page has arrived. */
   async function showStored() {
