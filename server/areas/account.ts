@@ -107,8 +107,8 @@ export function momentRuleRoutes(route: Routes) {
 
 export function accountCancellationRoutes(route: Routes) {
   /**
-   * Cancels an account: nobody can sign in to it any more. Its telephone number and partner accounts can be used for a
-   * new one.
+   * Cancels an account: nobody can sign in to it any more. Its telephone number, and the accounts on other platforms
+   * that were linked to it, can be used for a new one.
    */
   route.post('/user/unregister', ({ actor }) => {
     deletePostsAndRelations(actor)

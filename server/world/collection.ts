@@ -162,6 +162,7 @@ export class Collection<T extends Stored> {
     return added
   }
 
+  /** Changes the record itself, so everything that holds the record sees the new fields. */
   change(id: number, fields: Partial<Omit<T, 'id'>>): Readonly<T> {
     const record = this.records.get(id)
     if (!record)

@@ -17,7 +17,7 @@ export const userRecord = record({
   /** The key that identifies this user in friend requests and greetings */
   userKey: optional(text),
   isVip: optional(flag),
-  /** The partner platform that provides the user's membership: "kvt" or "qvpl"; empty without a membership */
+  /** Where the user is a member: "kvt" is the sister platform, "qvpl" the partner platform; empty without a membership */
   userBoundType: optional(oneOfOrDefault(['', 'kvt', 'qvpl'], '')),
   /** The user's grade in live rooms, which rises with the diamonds spent on gifts */
   imGrade: optional(number),

@@ -129,7 +129,7 @@ export const roomUserCard = record({
   isSuperUser: flag,
   isManage: flag,
   isVip: flag,
-  /** The partner platform that provides the user's membership: "kvt" or "qvpl"; empty without a membership */
+  /** Where the user is a member: "kvt" is the sister platform, "qvpl" the partner platform; empty without a membership */
   userBoundType: text,
   gender: optional(number),
   followCount: number,

@@ -77,7 +77,7 @@ export const currentUser = record({
   email: optional(text),
   userKey: optional(text),
   isVip: optional(flag),
-  /** The partner platform that provides the user's membership: "kvt" or "qvpl"; empty without a membership */
+  /** Where the user is a member: "kvt" is the sister platform, "qvpl" the partner platform; empty without a membership */
   userBoundType: optional(oneOfOrDefault(['', 'kvt', 'qvpl'], '')),
   /** The user's grade in live rooms, which rises with the diamonds spent on gifts */
   imGrade: optional(number),
@@ -96,7 +96,7 @@ export interface KvtVipUser {
   [field: string]: unknown
 }
 
-/** Whether the user has an active membership on one of the partner platforms */
+/** Whether the user has an active membership on the sister or the partner platform */
 export const qvVip = record({
   flag,
 })

@@ -2,7 +2,7 @@ import type { GroupRobotRow, GroupRow, MemberRow } from '../types'
 import type { Id } from '@/common/ids'
 import type { Database } from '@/db/database'
 import type { MemberRecord, RobotRecord } from '@/wire/account'
-import type { GroupInfo, MemberPage } from '@/wire/group'
+import type { GroupInfo, GroupRole, MemberPage } from '@/wire/group'
 import { sameId } from '@/common/ids'
 import { CONTAINS, createLikePattern } from '@/db/conditions'
 import { GroupRobotTable, GroupTable, MemeberTable } from '@/db/contactTables'
@@ -160,8 +160,7 @@ export async function setMemberAlias(uid: Id, groupId: Id, alias: string, db = d
   await update(MemeberTable, { uid, groupId }, { alias }, db)
 }
 
-/** Sets the role of a group member: 0 member, 1 owner, 2 manager. */
-export async function setMemberType(uid: Id, groupId: Id, type: 0 | 1 | 2, db = database()): Promise<void> {
+export async function setMemberType(uid: Id, groupId: Id, type: GroupRole, db = database()): Promise<void> {
   await update(MemeberTable, { uid, groupId }, { type }, db)
 }
 
