@@ -40,7 +40,7 @@ async function openTool(page: Page, name: string) {
   return page.getByRole('button', { name, exact: true })
 }
 
-async function pickFiles(page: Page, name: string, files: PickedFile[] | string) {
+async function pickFiles(page: Page, name: string, files: PickedFile[] | PickedFile | string) {
   const tool = await openTool(page, name)
   const [chooser] = await Promise.all([page.waitForEvent('filechooser'), tool.click()])
   await chooser.setFiles(files)
@@ -138,6 +138,10 @@ test('a video of 61 s displays its cover and duration and plays, and a longer on
   const { mine, theirs } = await openTwoFriends(request, browser)
   await pickFiles(mine, '视频', 'e2e/files/62s.webm')
   await expect(mine.getByText('上传视频不能超过61秒！')).toBeVisible()
+  // A video whose picture can't be decoded has only sound, like this file.
+  const sound = Buffer.from('52494646a400000057415645666d74201000000001000100401f0000401f0000010008006461746180000000'.padEnd(344, '80'), 'hex')
+  await pickFiles(mine, '视频', { name: 'sound.mp4', mimeType: 'video/mp4', buffer: sound })
+  await expect(mine.getByText('该视频无法播放，请换一个')).toBeVisible()
   await expect(messages(mine)).toHaveCount(0)
 
   await pickFiles(mine, '视频', 'e2e/files/61s.webm')
@@ -174,8 +178,12 @@ test('a received file can be opened, and forwarding it needs no upload', async (
   await expect(pictures(theirs)).toHaveCount(1)
   await sendFile(text('第一'))
   await sendFile(text('第二'))
-  await sendFile({ name: '大.bin', mimeType: '', buffer: Buffer.alloc(3 * MB) })
-  await expect(messages(mine).last()).toBeVisible()
+  // A long name without an extension
+  await sendFile({ name: '大'.repeat(80), mimeType: '', buffer: Buffer.alloc(3 * MB) })
+  await tapAndPause(messages(theirs).getByRole('button', { name: /文件 大/ }))
+  await button(theirs, '下载文件').click()
+  await expect(button(theirs, '打开文件')).toBeVisible()
+  await simulatePhoneEvent(theirs, 'back')
 
   const files = messages(theirs).getByRole('button', { name: '文件 报告.txt' })
   await expect(files).toHaveCount(2)
@@ -193,7 +201,7 @@ test('a received file can be opened, and forwarding it needs no upload', async (
   expect(contents).toEqual(['第一', '第二'])
 
   await openPage(theirs, '/pages/member/currency')
-  await button(theirs, '清除缓存 4.01KB').click()
+  await button(theirs, '清除缓存 3.00MB').click()
   await expectHint(theirs, '缓存清理完成')
   await expect(button(theirs, '清除缓存 0B')).toBeVisible()
   await simulatePhoneEvent(theirs, 'back')
