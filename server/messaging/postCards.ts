@@ -20,5 +20,7 @@ export function rebuildPostCard(card: string, readers: number[]): string {
   const post = dynamics.get(id)
   const author = post?.uid ?? uid
   const isVisible = post && readers.every(reader => maySeeDynamic(post, reader))
+  if (isVisible && !post.isForwarded)
+    dynamics.change(id, { isForwarded: true })
   return JSON.stringify({ id, uid: author, username: nameOf(author), ...isVisible ? fullCard(post) : textOnlyCard(post ? '该动态仅部分人可见' : '该动态已删除') })
 }
