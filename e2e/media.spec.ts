@@ -1,6 +1,6 @@
 import type { APIRequestContext, Browser, Locator, Page } from '@playwright/test'
 import { Buffer } from 'node:buffer'
-import { writeFileSync } from 'node:fs'
+import { readFileSync, writeFileSync } from 'node:fs'
 import { chatAddress, chatWindow, longPress } from './chats'
 import { button, createFriends, devRequest, expectHint, expectPage, openApp, openPage, receivedRequests, requestAs, simulatePhoneEvent, tapAndPause, topPage } from './people'
 import { expect, test } from './test'
@@ -81,6 +81,19 @@ test('nine pictures appear at once and arrive in order', async ({ browser, reque
   await expect(theirs.getByRole('dialog').locator('.pswp__item[aria-hidden=false] .pswp__img').last()).toHaveJSProperty('naturalWidth', 340)
   await simulatePhoneEvent(theirs, 'back')
   await expect(theirs.getByRole('dialog')).toHaveCount(0)
+
+  // Neither pictures nor videos tell the receiver where they were taken.
+  const position = 'exif:GPSLatitude="31.2304"'
+  const withPosition = (file: Buffer) => Buffer.concat([file, Buffer.from([0, 0, 0, 8 + position.length]), Buffer.from(`udta${position}`)])
+  const [photo] = await createPictures(mine, [400])
+  await pickFiles(mine, '图片', { ...photo, buffer: withPosition(photo.buffer) })
+  await pickFiles(mine, '视频', { name: 'sea.mp4', mimeType: 'video/mp4', buffer: withPosition(readFileSync('server/seed/videos/sea.mp4')) })
+  await expect(messages(theirs)).toHaveCount(11)
+  for (const { body } of (await receivedRequests(request, '/message')).filter(({ path }) => path === '/message').slice(-2)) {
+    const { image, video = image } = JSON.parse(body.content)
+    const file = await (await request.get(`/file/chat-space/${video}`)).body()
+    expect([file.includes('GPSLatitude'), file.includes(position)]).toEqual([true, false])
+  }
 })
 
 test('a failed file is marked, doesn\'t block the following ones, and is sent once on retry', async ({ browser, request }) => {

@@ -1,4 +1,4 @@
-import type { Page } from '@playwright/test'
+import type { Locator, Page } from '@playwright/test'
 import type { Person } from './people'
 import { Buffer } from 'node:buffer'
 import { writeFileSync } from 'node:fs'
@@ -36,6 +36,9 @@ test('picked pictures are compressed and sent in order', async ({ browser, reque
   const page = await openApp(browser, await createPerson(request, '林夏'), '/#/pages/samples')
   const heavy = await createPhoto(page, 1400, 1050, 1)
   const light = await createPhoto(page, 640, 480, 0.5)
+  // A small photo isn't compressed, but mustn't tell where it was taken.
+  light.buffer = Buffer.concat([light.buffer, Buffer.from('exif:GPSLatitude="31.2304"')])
+  const tellsPosition = async (picture: Locator) => (await (await request.get((await picture.getAttribute('src'))!)).body()).includes('31.2304')
   const middle = await createPhoto(page, 900, 600, 0.9)
   const long = await createPhoto(page, 1080, 5000, 0.9)
   const drawing = { name: 'sun.svg', mimeType: 'image/svg+xml', buffer: Buffer.from('<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 9 9"><circle r="9"/></svg>') }
@@ -63,6 +66,7 @@ test('picked pictures are compressed and sent in order', async ({ browser, reque
   }))
   expect(pictures.map(({ width }) => width)).toEqual([1280, 640, 900, 1080, 1080])
   expect(pictures[1].bytes).toBe(light.buffer.length)
+  expect(await tellsPosition(stored.nth(1))).toBe(false)
   expect(pictures[0].bytes).toBeLessThan(heavy.buffer.length / 3)
   expect(await receivedRequests(request, '/inner/file/upload')).toHaveLength(5)
 
@@ -70,6 +74,7 @@ test('picked pictures are compressed and sent in order', async ({ browser, reque
   await expect(stored.first()).toHaveAttribute('src', /\/shop\/picture\//)
   const widths = await stored.evaluateAll(images => Promise.all((images as HTMLImageElement[]).map(image => image.decode().then(() => image.naturalWidth))))
   expect(widths).toEqual([1280, 640, 900, 1080, 1080])
+  expect(await tellsPosition(stored.nth(1))).toBe(false)
 })
 
 test('cancelling a picker or denying a permission changes nothing', async ({ browser, request }) => {
