@@ -1,6 +1,6 @@
 import type { APIRequestContext, Browser, Locator, Page } from '@playwright/test'
 import { Buffer } from 'node:buffer'
-import { writeFileSync } from 'node:fs'
+import { readFileSync, writeFileSync } from 'node:fs'
 import { chatAddress, chatWindow, longPress } from './chats'
 import { button, createFriends, devRequest, expectHint, expectPage, openApp, openPage, receivedRequests, requestAs, simulatePhoneEvent, tapAndPause, topPage } from './people'
 import { expect, test } from './test'
@@ -40,7 +40,7 @@ async function openTool(page: Page, name: string) {
   return page.getByRole('button', { name, exact: true })
 }
 
-async function pickFiles(page: Page, name: string, files: PickedFile[] | string) {
+async function pickFiles(page: Page, name: string, files: PickedFile[] | PickedFile | string) {
   const tool = await openTool(page, name)
   const [chooser] = await Promise.all([page.waitForEvent('filechooser'), tool.click()])
   await chooser.setFiles(files)
@@ -81,6 +81,19 @@ test('nine pictures appear at once and arrive in order', async ({ browser, reque
   await expect(theirs.getByRole('dialog').locator('.pswp__item[aria-hidden=false] .pswp__img').last()).toHaveJSProperty('naturalWidth', 340)
   await simulatePhoneEvent(theirs, 'back')
   await expect(theirs.getByRole('dialog')).toHaveCount(0)
+
+  // Neither pictures nor videos tell the receiver where they were taken.
+  const position = 'exif:GPSLatitude="31.2304"'
+  const withPosition = (file: Buffer) => Buffer.concat([file, Buffer.from([0, 0, 0, 8 + position.length]), Buffer.from(`udta${position}`)])
+  const [photo] = await createPictures(mine, [400])
+  await pickFiles(mine, '图片', { ...photo, buffer: withPosition(photo.buffer) })
+  await pickFiles(mine, '视频', { name: 'sea.mp4', mimeType: 'video/mp4', buffer: withPosition(readFileSync('server/seed/videos/sea.mp4')) })
+  await expect(messages(theirs)).toHaveCount(11)
+  for (const { body } of (await receivedRequests(request, '/message')).filter(({ path }) => path === '/message').slice(-2)) {
+    const { image, video = image } = JSON.parse(body.content)
+    const file = await (await request.get(`/file/chat-space/${video}`)).body()
+    expect([file.includes('GPSLatitude'), file.includes(position)]).toEqual([true, false])
+  }
 })
 
 test('a failed file is marked, doesn\'t block the following ones, and is sent once on retry', async ({ browser, request }) => {
@@ -138,6 +151,10 @@ test('a video of 61 s displays its cover and duration and plays, and a longer on
   const { mine, theirs } = await openTwoFriends(request, browser)
   await pickFiles(mine, '视频', 'e2e/files/62s.webm')
   await expect(mine.getByText('上传视频不能超过61秒！')).toBeVisible()
+  // A video whose picture can't be decoded has only sound, like this file.
+  const sound = Buffer.from('52494646a400000057415645666d74201000000001000100401f0000401f0000010008006461746180000000'.padEnd(344, '80'), 'hex')
+  await pickFiles(mine, '视频', { name: 'sound.mp4', mimeType: 'video/mp4', buffer: sound })
+  await expect(mine.getByText('该视频无法播放，请换一个')).toBeVisible()
   await expect(messages(mine)).toHaveCount(0)
 
   await pickFiles(mine, '视频', 'e2e/files/61s.webm')
@@ -174,8 +191,12 @@ test('a received file can be opened, and forwarding it needs no upload', async (
   await expect(pictures(theirs)).toHaveCount(1)
   await sendFile(text('第一'))
   await sendFile(text('第二'))
-  await sendFile({ name: '大.bin', mimeType: '', buffer: Buffer.alloc(3 * MB) })
-  await expect(messages(mine).last()).toBeVisible()
+  // A long name without an extension
+  await sendFile({ name: '大'.repeat(80), mimeType: '', buffer: Buffer.alloc(3 * MB) })
+  await tapAndPause(messages(theirs).getByRole('button', { name: /文件 大/ }))
+  await button(theirs, '下载文件').click()
+  await expect(button(theirs, '打开文件')).toBeVisible()
+  await simulatePhoneEvent(theirs, 'back')
 
   const files = messages(theirs).getByRole('button', { name: '文件 报告.txt' })
   await expect(files).toHaveCount(2)
@@ -193,7 +214,7 @@ test('a received file can be opened, and forwarding it needs no upload', async (
   expect(contents).toEqual(['第一', '第二'])
 
   await openPage(theirs, '/pages/member/currency')
-  await button(theirs, '清除缓存 4.01KB').click()
+  await button(theirs, '清除缓存 3.00MB').click()
   await expectHint(theirs, '缓存清理完成')
   await expect(button(theirs, '清除缓存 0B')).toBeVisible()
   await simulatePhoneEvent(theirs, 'back')

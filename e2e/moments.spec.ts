@@ -105,6 +105,12 @@ test('a moment is limited to selected friends, survives a failed upload, and the
   await expect(button(hers, /选择朋友/)).toContainText('博文')
   await tapAndPause(button(hers, '完成'))
 
+  // If the system ends the app, for example while the camera is open, the text comes back with its audience.
+  await hers.reload()
+  await button(hers, '发布动态').click()
+  await expect(topPage(hers).getByPlaceholder('想记录点什么...')).toHaveValue('只给陈晨看')
+  await expect(button(hers, /^谁可以看/)).toContainText('部分不可见')
+
   // If publishing fails, the text and pictures of the moment are kept.
   const chooser = hers.waitForEvent('filechooser')
   await button(hers, '上传图片').click()

@@ -1,9 +1,9 @@
-import type { Page } from '@playwright/test'
+import type { Locator, Page } from '@playwright/test'
 import type { Person } from './people'
 import { Buffer } from 'node:buffer'
 import { writeFileSync } from 'node:fs'
 import QRCode from 'qrcode'
-import { button, createFriends, createPerson, devRequest, expectPage, openApp, openPage, receivedRequests, requestAs, simulatePhoneEvent, topPage } from './people'
+import { button, createFriends, createPerson, devRequest, expectHint, expectPage, openApp, openPage, receivedRequests, requestAs, simulatePhoneEvent, topPage } from './people'
 import { expect, test } from './test'
 
 const MB = 1024 * 1024
@@ -36,7 +36,12 @@ test('picked pictures are compressed and sent in order', async ({ browser, reque
   const page = await openApp(browser, await createPerson(request, '林夏'), '/#/pages/samples')
   const heavy = await createPhoto(page, 1400, 1050, 1)
   const light = await createPhoto(page, 640, 480, 0.5)
+  // A small photo isn't compressed, but mustn't tell where it was taken.
+  light.buffer = Buffer.concat([light.buffer, Buffer.from('exif:GPSLatitude="31.2304"')])
+  const tellsPosition = async (picture: Locator) => (await (await request.get((await picture.getAttribute('src'))!)).body()).includes('31.2304')
   const middle = await createPhoto(page, 900, 600, 0.9)
+  const long = await createPhoto(page, 1080, 5000, 0.9)
+  const drawing = { name: 'sun.svg', mimeType: 'image/svg+xml', buffer: Buffer.from('<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 9 9"><circle r="9"/></svg>') }
   expect(heavy.buffer.length).toBeGreaterThan(3 * MB)
   expect(light.buffer.length).toBeLessThan(0.3 * MB)
 
@@ -44,28 +49,32 @@ test('picked pictures are compressed and sent in order', async ({ browser, reque
   writeFileSync(huge, Buffer.alloc(11 * MB))
   await pickFiles(page, '添加图片', huge)
   await expect(page.getByText('上传图片不能超过10M！')).toBeVisible()
+  await pickFiles(page, '添加图片', [{ name: 'unreadable.heic', mimeType: 'image/heic', buffer: Buffer.from('photo') }])
+  await expectHint(page, '这张图片无法打开，请换一张')
   await expect(button(page, '上传')).toBeDisabled()
 
-  await pickFiles(page, '添加图片', [heavy, light, middle])
+  await pickFiles(page, '添加图片', [heavy, light, middle, long, drawing])
   await devRequest(request, 'fault', { path: '/inner/file/upload', mode: 'slow', ms: 1000, times: 1 })
   await button(page, '上传').click()
   await expect(page.getByRole('alert').getByRole('progressbar')).toBeVisible()
 
   const stored = topPage(page).getByRole('list', { name: '已上传' }).locator('img')
-  await expect(stored).toHaveCount(3)
+  await expect(stored).toHaveCount(5)
   const pictures = await Promise.all((await stored.all()).map(async (image) => {
     const reply = await request.get((await image.getAttribute('src'))!)
     return { width: await image.evaluate(async (img: HTMLImageElement) => img.decode().then(() => img.naturalWidth)), bytes: (await reply.body()).length }
   }))
-  expect(pictures.map(({ width }) => width)).toEqual([1280, 640, 900])
+  expect(pictures.map(({ width }) => width)).toEqual([1280, 640, 900, 1080, 1080])
   expect(pictures[1].bytes).toBe(light.buffer.length)
+  expect(await tellsPosition(stored.nth(1))).toBe(false)
   expect(pictures[0].bytes).toBeLessThan(heavy.buffer.length / 3)
-  expect(await receivedRequests(request, '/inner/file/upload')).toHaveLength(3)
+  expect(await receivedRequests(request, '/inner/file/upload')).toHaveLength(5)
 
   await button(page, '上传到商城').click()
   await expect(stored.first()).toHaveAttribute('src', /\/shop\/picture\//)
   const widths = await stored.evaluateAll(images => Promise.all((images as HTMLImageElement[]).map(image => image.decode().then(() => image.naturalWidth))))
-  expect(widths).toEqual([1280, 640, 900])
+  expect(widths).toEqual([1280, 640, 900, 1080, 1080])
+  expect(await tellsPosition(stored.nth(1))).toBe(false)
 })
 
 test('cancelling a picker or denying a permission changes nothing', async ({ browser, request }) => {

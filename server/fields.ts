@@ -10,7 +10,7 @@ const MAX_LINE_LENGTH = 200
  * Maximum length of a text in a request: longer ones would fill the server's disk and the receivers' phones. A hundred
  * merged messages fit.
  */
-const MAX_TEXT_LENGTH = 200_000
+export const MAX_TEXT_LENGTH = 200_000
 /** Maximum length of a URL or file name */
 const MAX_URL_LENGTH = 2000
 

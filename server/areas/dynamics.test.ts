@@ -119,14 +119,21 @@ it('builds the card of a shared post from the post, for readers who may see it',
     await author.post('/momentNew/publishDynamic', { text, type: 'arr', content: [], visibleType, userList })
     return (await author.get('/momentNew/meList?currentPage=1')).data.content[0].id
   }
-  const handOn = async (id: number) => {
-    const content = JSON.stringify({ id, uid: 1, type: 'arr', username: '别人', title: '没说过的话', content: [] })
-    await friend.post('/message/forward', { receiver: [{ action: '0', id: 5 }], content, format: 66 })
+  const forward = async (format: number, content: object) => {
+    await friend.post('/message/forward', { receiver: [{ action: '0', id: 5 }], content: JSON.stringify(content), format })
     const { userMessageList } = (await reader.get('/message/lookup/offlineNew')).data
     return JSON.parse(userMessageList.at(-1).content)
   }
+  const card = (id: number) => ({ id, uid: 1, type: 'arr', username: '别人', title: '没说过的话', content: [] })
+  const handOn = (id: number) => forward(66, card(id))
   expect(await handOn(await post('大家好', 0))).toMatchObject({ uid: 4, title: '大家好', username: expect.not.stringContaining('别人') })
-  expect(await handOn(await post('悄悄话', 3, [1]))).toMatchObject({ uid: 4, title: '该动态仅部分人可见' })
+  const secret = await post('悄悄话', 3, [1])
+  expect(await handOn(secret)).toMatchObject({ uid: 4, title: '该动态仅部分人可见' })
+  // The same holds inside a chat record, even if that is part of another one.
+  const createRecord = (format: number, content: object) => ({ titleName: '群聊', list: [{ format, content: JSON.stringify(content) }] })
+  const outerRecord = await forward(70, createRecord(70, createRecord(66, card(secret))))
+  const innerRecord = JSON.parse(outerRecord.list[0].content)
+  expect(JSON.parse(innerRecord.list[0].content)).toMatchObject({ uid: 4, title: '该动态仅部分人可见' })
   expect(await handOn(999_999)).toMatchObject({ title: '该动态已删除' })
 })
 

@@ -7,6 +7,7 @@ import { MAX_DYNAMIC_LENGTH, MAX_DYNAMIC_PICTURES, parseDynamicVideo } from '@/w
 import { INTERACTION, INTERACTION_PART } from '@/wire/interaction'
 import { now } from '../clock'
 import { isUrlShortEnough } from '../fields'
+import { removeFilesOfDeletedPosts } from '../files/postFiles'
 import { avatarUrl, originOf } from '../files/urls'
 import { addInteractionNotice } from '../messaging/addInteractionNotice'
 import { Refusal } from '../refusal'
@@ -194,11 +195,12 @@ export function dynamicAndFollowRoutes(route: Routes) {
     return dynamicPosts.change(id, { transpondNum: transpondNum + 1 }).transpondNum
   })
   route.get('/momentNew/delMomentNew', (request) => {
-    const { id, uid } = getVisibleDynamic(request)
-    if (uid !== request.actor.id)
+    const post = getVisibleDynamic(request)
+    if (post.uid !== request.actor.id)
       throw new Refusal('只能删除自己的动态')
-    removeCommentsOn(id)
-    dynamicPosts.remove(id)
+    removeCommentsOn(post.id)
+    dynamicPosts.remove(post.id)
+    removeFilesOfDeletedPosts(post.uid, [post])
   })
   route.once.post('/momentNew/publishDynamic', publishDynamic, dynamicPosts)
 

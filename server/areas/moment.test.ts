@@ -113,3 +113,37 @@ it('notifies those whom a comment concerns, keeps a deleted comment\'s position 
   await anna.phone.request('DELETE', `/moment/${momentId}`)
   expect((await bo.phone.get(`/comment/${comment}`)).code).toBe(500)
 })
+
+it('deletes the files of a deleted post or closed account, but not those that are still in use', async () => {
+  const { anna, bo, chen } = await threeFriends()
+  const upload = async ({ phone }: Person): Promise<{ name: string, url: string }> => {
+    const body = new FormData()
+    body.append('file', new Blob(['picture'], { type: 'image/png' }), 'a.png')
+    return (await phone.post('/inner/file/upload/album', body)).data
+  }
+  const [ownFile, sharedFile, twiceUsedFile, lastFile] = [await upload(anna), await upload(anna), await upload(anna), await upload(anna)]
+  const boFile = await upload(bo)
+  const postMoment = async (...names: string[]): Promise<number> => {
+    await anna.phone.post('/moment', { type: 4, text: '看', metadata: '{}', content: JSON.stringify(names.map(image => ({ bucket: 'album', image }))) })
+    return (await anna.phone.get('/moment/list/me/0')).data[0].id
+  }
+  const postDynamic = async (...urls: string[]): Promise<number> => {
+    await anna.phone.post('/momentNew/publishDynamic', { text: '', type: 'image', content: urls, visibleType: 0 })
+    return (await anna.phone.get('/momentNew/meList?currentPage=1')).data.content[0].id
+  }
+  const remaining = async () => {
+    const files = { ownFile, sharedFile, twiceUsedFile, lastFile, boFile }
+    const statuses = await Promise.all(Object.values(files).map(async ({ url }) => (await fetch(url)).ok))
+    return Object.keys(files).filter((_, index) => statuses[index])
+  }
+  const moment = await postMoment(ownFile.name, twiceUsedFile.name, boFile.name)
+  const forwarded = await postDynamic(sharedFile.url)
+  await postDynamic(twiceUsedFile.url, lastFile.url)
+  await chen.phone.post('/message', { uid: bo.id, format: 66, content: JSON.stringify({ id: forwarded }) })
+
+  await anna.phone.request('DELETE', `/moment/${moment}`)
+  await anna.phone.get(`/momentNew/delMomentNew?momentId=${forwarded}`)
+  expect(await remaining()).toEqual(['sharedFile', 'twiceUsedFile', 'lastFile', 'boFile'])
+  await anna.phone.post('/user/unregister')
+  expect(await remaining()).toEqual(['sharedFile', 'boFile'])
+})

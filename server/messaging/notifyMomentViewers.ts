@@ -2,6 +2,7 @@ import type { Moment } from '../world/moments'
 import { ACTION } from '@/wire/packets'
 import { channel } from '../channel'
 import { now } from '../clock'
+import { removeFilesOfDeletedPosts } from '../files/postFiles'
 import { momentAudienceOf, removeMoment } from '../world/moments'
 
 /** Tells one user's app that a moment was posted or deleted, so that the app adds or removes it. */
@@ -20,8 +21,9 @@ function notifyMomentViewers(action: typeof ACTION.momentPosted | typeof ACTION.
 /** Tells the author and everybody who may see a moment that it was posted. */
 export const notifyMomentPosted = (moment: Readonly<Moment>): void => notifyMomentViewers(ACTION.momentPosted, moment)
 
-/** Deletes a moment, also from the phones that have it. */
+/** Deletes a moment with its files, also from the phones that have it. */
 export function deleteMomentAndNotifyViewers(moment: Readonly<Moment>): void {
   notifyMomentViewers(ACTION.momentDeleted, moment)
   removeMoment(moment)
+  removeFilesOfDeletedPosts(moment.uid, [moment])
 }

@@ -15,7 +15,7 @@ import { findMessageByUuid, messages } from '../world/messages'
 import { areColleagues, blocksOf, findFriend, users } from '../world/people'
 import { nextId, nextUniqueTime } from './ids'
 import { removeUndeliveredMessageCopies } from './mailboxes'
-import { rebuildPostCard } from './postCards'
+import { canContainPostCards, rebuildPostCards } from './postCards'
 import { replaceForgedNameInTitle } from './titles'
 
 export interface MessageSender {
@@ -64,7 +64,7 @@ function checkContent(draft: MessageDraft, author: number, readers: () => number
     throw new Refusal('无法发送该消息')
   if (draft.format === FORMAT.redPacket && !findMessageByUuid(author, draft.uuid ?? ''))
     return { ...draft, content: rebuildRedPacketContent(draft.content, author, groupId) }
-  return draft.format === FORMAT.dynamic ? { ...draft, content: rebuildPostCard(draft.content, readers()) } : draft
+  return canContainPostCards(draft.format) ? { ...draft, content: rebuildPostCards(draft, readers()) } : draft
 }
 
 /** Stores and delivers a message. A retry with the same `uuid` returns the first message instead. */

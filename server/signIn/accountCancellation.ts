@@ -3,6 +3,7 @@ import { MANAGER, OWNER } from '@/wire/group'
 import { ACTION } from '@/wire/packets'
 import { channel } from '../channel'
 import { now } from '../clock'
+import { removeFilesOfDeletedPosts } from '../files/postFiles'
 import { removeUserProfilePictures } from '../files/store'
 import { removeMemberAndRobots } from '../messaging/membership'
 import { createActorTitleField, notifyGroup } from '../messaging/notifyGroup'
@@ -43,6 +44,7 @@ export function deletePostsAndRelations(user: Readonly<User>): void {
     channel.deliver(fid, { action: ACTION.unfriended, sender: String(user.id), receiver: String(fid), timestamp: now() })
   }
   friendRequestsFromOrTo(user.id).forEach(({ id }) => friendRequests.remove(id))
+  const posts = [...momentsOf(user.id), ...dynamicsOf(user.id)]
   momentsOf(user.id).forEach(removeMoment)
   for (const { id } of dynamicsOf(user.id)) {
     removeCommentsOn(id)
@@ -52,5 +54,6 @@ export function deletePostsAndRelations(user: Readonly<User>): void {
   const location = locationOf(user.id)
   if (location)
     userLocations.remove(location.id)
+  removeFilesOfDeletedPosts(user.id, posts)
   removeUserProfilePictures(user.id)
 }

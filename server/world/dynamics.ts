@@ -19,6 +19,8 @@ export interface Dynamic extends Stored, Pick<NewDynamic, 'type'>, Pick<DynamicP
   userList: number[]
   /** The city where the post was written, if the author has added it */
   cityName?: string
+  /** Whether chats contain a card of the post, which shows its pictures or video even after the post was deleted */
+  isForwarded?: true
   createTime: number
 }
 

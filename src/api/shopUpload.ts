@@ -3,6 +3,7 @@ import type { AnyFile, StoredFile } from '@/common/files'
 import type { ShopPicture, ShopUploadType } from '@/wire/upload'
 import { toStoredFile } from '@/common/files'
 import { tryParseJson } from '@/common/json'
+import { removePosition } from '@/common/removePosition'
 import { siteinfo } from '@/config/siteinfo'
 import { hint_text, withProgressMask } from '@/frame/overlays'
 import { getCompressImage } from '@/platform/compressPicture'
@@ -36,8 +37,8 @@ export async function upload_file_shop(files: readonly AnyFile[], type: ShopUplo
   try {
     const work = async (onProgress?: (share: number) => void, signal?: AbortSignal) => {
       cancelSignal = signal
-      const compressed = await Promise.all(picked.map(({ file }) => kind === 'image' ? getCompressImage(file) : file))
-      return uploadToShop(compressed, type, onProgress, signal)
+      const prepared = await Promise.all(picked.map(async ({ file }) => removePosition(kind === 'image' ? await getCompressImage(file) : file)))
+      return uploadToShop(prepared, type, onProgress, signal)
     }
     const uploaded = await (showLoading ? withProgressMask(UPLOADING, work) : work())
     return files.map(file => file.kind === 'stored' ? file : uploaded.shift()!)

@@ -2,6 +2,7 @@ import type { AnyFile, LocalFile, StoredFile } from '@/common/files'
 import type { UploadedFile, UploadFolder } from '@/wire/upload'
 import { getFileType } from '@/common/files'
 import { createRandomId } from '@/common/ids'
+import { removePosition } from '@/common/removePosition'
 import { siteinfo } from '@/config/siteinfo'
 import { hint_text, withProgressMask } from '@/frame/overlays'
 import { getCompressImage } from '@/platform/compressPicture'
@@ -23,11 +24,11 @@ const sumOf = (numbers: number[]) => numbers.reduce((total, number) => total + n
 
 const EXTENSIONS: Record<string, string> = { 'image/jpeg': '.jpg', 'image/png': '.png' }
 
-/** Compresses the file if it is a picture, and gives it a unique name. */
+/** Compresses the file if it is a picture, removes where it was taken, and gives it a unique name. */
 async function prepareUpload({ file, name }: LocalFile, kind: UploadKind): Promise<{ name: string, file: Blob }> {
   const compressed = kind === 'image' ? await getCompressImage(file) : file
   const extension = compressed === file && name.includes('.') ? getFileType(name) : EXTENSIONS[compressed.type] ?? ''
-  return { name: createRandomId() + extension, file: compressed }
+  return { name: createRandomId() + extension, file: await removePosition(compressed) }
 }
 
 /**

@@ -1,6 +1,7 @@
 import type { PictureRequest, PictureResponse } from './pictureWorker'
 import type { PictureTools } from './resizePicture'
 import { MAX_PICTURE_PIXELS } from '@/wire/upload'
+import { drawAsPng } from './drawAsPng'
 import { readPictureSize } from './pictureSize'
 
 const MB = 1024 * 1024
@@ -37,11 +38,38 @@ async function processPicture<Name extends keyof PictureTools>(name: Name, ...gi
   })
 }
 
+/** The longer side at which SVG pictures are drawn, whatever size they state: often it's that of a small icon. */
+const SVG_SIDE = 1080
+
+/**
+ * Converts an SVG picture to PNG, because the server lets nobody display SVG files. It's drawn in the page, because
+ * workers can't read SVG. Returns other pictures, and those that the device can't read, unchanged.
+ */
+async function convertSvgToPng(file: Blob): Promise<Blob> {
+  if (file.type !== 'image/svg+xml')
+    return file
+  const picture = new Image()
+  picture.src = URL.createObjectURL(file)
+  try {
+    await picture.decode()
+    const { naturalWidth: width, naturalHeight: height } = picture
+    const scale = SVG_SIDE / Math.max(width, height)
+    return await drawAsPng(picture, Math.ceil(width * scale), Math.ceil(height * scale))
+  }
+  catch {
+    return file
+  }
+  finally {
+    URL.revokeObjectURL(picture.src)
+  }
+}
+
 /**
  * Resizes a picture to exactly this width and height, without keeping its proportions. Rejects if the device can't read
  * it.
  */
-export const resizePicture = (file: Blob, width: number, height: number): Promise<Blob> => processPicture('copy', file, width, height)
+export const resizePicture = async (file: Blob, width: number, height: number): Promise<Blob> =>
+  processPicture('copy', await convertSvgToPng(file), width, height)
 
 async function sizeOf(file: Blob) {
   const url = URL.createObjectURL(file)
@@ -64,11 +92,12 @@ export async function downscalePicture(file: Blob, maxPixels: number): Promise<B
 }
 
 /**
- * Compresses a picture if it has too many bytes or pixels. PNG files keep their transparency; GIFs and unreadable files
- * stay unchanged.
+ * Compresses a picture if it has too many bytes or pixels. Transparent parts stay transparent; SVG becomes PNG; GIFs and
+ * unreadable files stay unchanged.
  */
 export async function getCompressImage(file: Blob, limit = MAX_PICTURE_MB): Promise<Blob> {
   if (file.type === 'image/gif')
     return file
-  return file.size <= limit * MB ? downscalePicture(file, MAX_PICTURE_PIXELS) : processPicture('compress', file, limit).catch(() => file)
+  const picture = await convertSvgToPng(file)
+  return picture.size <= limit * MB ? downscalePicture(picture, MAX_PICTURE_PIXELS) : processPicture('compress', picture, limit).catch(() => picture)
 }

@@ -12,6 +12,11 @@ const ATTEMPTS = [
   { maxSide: 1280, quality: 0.6 },
 ]
 const COPY_QUALITY = 0.9
+/**
+ * The shorter side of a picture that is more than twice as long as wide, such as a screenshot of a whole page. Its
+ * longer side has no limit of its own, so that its text stays readable.
+ */
+const LONG_PICTURE_SHORT_SIDE = 1080
 
 type Canvas = OffscreenCanvas | HTMLCanvasElement
 
@@ -35,17 +40,33 @@ function draw(picture: ImageBitmap, width: number, height: number, background?: 
 }
 
 function encode(canvas: Canvas, type: string, quality: number): Promise<Blob> {
-  if (!('toBlob' in canvas))
+  // In Firefox an `OffscreenCanvas` has an old `toBlob`, too, which never calls back.
+  if ('convertToBlob' in canvas)
     return canvas.convertToBlob({ type, quality })
   return new Promise((resolve, reject) => {
     canvas.toBlob(blob => blob ? resolve(blob) : reject(new Error('the picture can\'t be written')), type, quality)
   })
 }
 
-/** PNG and GIF become PNG to keep transparency; everything else becomes JPEG. */
-const outputFormatOf = ({ type }: Blob) => type === 'image/png' || type === 'image/gif'
-  ? { type: 'image/png' }
-  : { type: 'image/jpeg', ground: '#fff' }
+/** Side of the square copy in which transparent parts are searched. It may miss tiny ones. */
+const SAMPLE_SIDE = 200
+
+function isOpaque(picture: ImageBitmap): boolean {
+  const context = draw(picture, SAMPLE_SIDE, SAMPLE_SIDE).getContext('2d') as CanvasRenderingContext2D
+  return context.getImageData(0, 0, SAMPLE_SIDE, SAMPLE_SIDE).data.every((value, at) => at % 4 !== 3 || value === 255)
+}
+
+/** Pictures with transparent parts become PNG. All others become JPEG, which is much smaller. */
+const outputFormatOf = (picture: ImageBitmap) => isOpaque(picture)
+  ? { type: 'image/jpeg', ground: '#fff' }
+  : { type: 'image/png' }
+
+/** Returns the factor by which a picture shrinks so that its longer side fits `maxSide`; long pictures may stay longer. */
+function scaleFor({ width, height }: ImageBitmap, maxSide: number): number {
+  const [short, long] = [Math.min(width, height), Math.max(width, height)]
+  const scale = Math.max(maxSide / long, long > 2 * short ? LONG_PICTURE_SHORT_SIDE / short : 0)
+  return Math.min(1, scale, Math.sqrt(MAX_PICTURE_PIXELS / (width * height)))
+}
 
 async function withPicture<Result>(file: Blob, work: (picture: ImageBitmap) => Promise<Result>): Promise<Result> {
   const picture = await createImageBitmap(file)
@@ -60,11 +81,11 @@ async function withPicture<Result>(file: Blob, work: (picture: ImageBitmap) => P
 export const pictureTools = {
   /** Compresses a picture to at most `limit` MB. Tries three times at most, and then returns the smallest result. */
   compress: (file: Blob, limit: number) => withPicture(file, async (picture) => {
-    const { type, ground } = outputFormatOf(file)
+    const { type, ground } = outputFormatOf(picture)
     let smallest = picture.width * picture.height > MAX_PICTURE_PIXELS ? undefined : file
     for (const { maxSide, quality } of ATTEMPTS) {
-      const scale = Math.min(1, maxSide / Math.max(picture.width, picture.height))
-      const size = (side: number) => Math.max(1, Math.round(side * scale))
+      const scale = scaleFor(picture, maxSide)
+      const size = (side: number) => Math.max(1, Math.floor(side * scale))
       const smaller = await encode(draw(picture, size(picture.width), size(picture.height), ground), type, quality)
       if (!smallest || smaller.size < smallest.size)
         smallest = smaller
@@ -75,7 +96,7 @@ export const pictureTools = {
   }),
 
   copy: (file: Blob, width: number, height: number) => withPicture(file, async (picture) => {
-    const { type, ground } = outputFormatOf(file)
+    const { type, ground } = outputFormatOf(picture)
     return encode(draw(picture, width, height, ground), type, COPY_QUALITY)
   }),
 }

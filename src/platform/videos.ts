@@ -1,4 +1,5 @@
 import { scaleImage } from '@/common/scaleImage'
+import { drawAsPng } from './drawAsPng'
 
 export interface VideoInfo {
   /** The length in seconds */
@@ -41,6 +42,9 @@ async function withVideo<Result>(url: string, work: (video: HTMLVideoElement, in
     // The video plays, muted, until its first frame has loaded, because some phones load nothing before playing.
     await loaded
     video.pause()
+    // The device can play the sound but not the picture, which would be a black field.
+    if (!video.videoWidth)
+      throw new Error('the video\'s picture can\'t be decoded')
     // Videos recorded in browsers have an infinite length until the player has jumped to the end.
     if (video.duration === Infinity)
       await seek(video, BEYOND_END_S)
@@ -60,8 +64,6 @@ export function createVideoPoster(url: string): Promise<Blob> {
   return withVideo(url, async (video, info) => {
     await seek(video, Math.min(POSTER_TIME_S, info.duration / 2))
     const { width, height } = scaleImage(info.width, info.height)
-    const canvas = Object.assign(document.createElement('canvas'), { width, height })
-    canvas.getContext('2d')!.drawImage(video, 0, 0, width, height)
-    return new Promise((resolve, reject) => canvas.toBlob(poster => poster ? resolve(poster) : reject(new Error('no poster'))))
+    return drawAsPng(video, width, height)
   })
 }

@@ -3,12 +3,13 @@ import type { LocalFile } from '@/common/files'
 import type { VideoInfo } from '@/platform/videos'
 import type { UploadFolder } from '@/wire/upload'
 import { upload_file } from '@/api/upload'
-import { toFileWithPreview } from '@/common/files'
+import { revokeFileUrls, toFileWithPreview } from '@/common/files'
 import { siteinfo } from '@/config/siteinfo'
 import { PERMISSION_CARD_INDEX, PERMISSION_CARDS, withPermission } from '@/frame/above/permissions'
-import { showActionSheet, toast } from '@/frame/overlays'
+import { hint_text, showActionSheet, toast } from '@/frame/overlays'
 import { isPermissionSimulated } from '@/platform/permissions'
 import { canOpenCamera, pickFiles } from '@/platform/pickFiles'
+import { readPictureSize } from '@/platform/pictureSize'
 import { isNativeApp, platform } from '@/platform/platform'
 import { readVideoInfo } from '@/platform/videos'
 
@@ -79,6 +80,20 @@ async function pick(mode: PickMode, kind: 'image' | 'video', count: number): Pro
 /** Lets the user pick pictures; returns an empty list if none was picked. `upload_file` compresses and uploads them. */
 export async function camera_album(mode: PickMode = 2, count = 1): Promise<LocalFile[]> {
   return (await pick(mode, 'image', count)).files.map(file => toFileWithPreview(file))
+}
+
+/**
+ * Lets the user pick pictures that others will see in a post or form. Refuses those that this device can't display, such
+ * as HEIC in some browsers, because others might only see an empty field.
+ */
+export async function pickDisplayablePictures(mode?: PickMode, count?: number): Promise<LocalFile[]> {
+  const picked = await camera_album(mode, count)
+  const sizes = await Promise.all(picked.map(({ url }) => readPictureSize(url)))
+  const refused = picked.filter((_, at) => !sizes[at])
+  if (refused.length)
+    hint_text('这张图片无法打开，请换一张')
+  revokeFileUrls(refused)
+  return picked.filter(picture => !refused.includes(picture))
 }
 
 /** How much longer than the limit a new recording may be */

@@ -24,6 +24,21 @@ function measureOnDemand(viewer: PhotoSwipe): void {
   })
 }
 
+/**
+ * Shows the top of a very long picture, such as a screenshot of a whole page, in the full width: fitted to the screen, its
+ * text couldn't be read.
+ */
+function fitLongPicturesToWidth(viewer: PhotoSwipe): void {
+  viewer.on('zoomLevelsUpdate', ({ zoomLevels: levels }) => {
+    const { fit, fill, max, elementSize } = levels
+    if (elementSize!.y > elementSize!.x && fill > 2 * fit)
+      Object.assign(levels, { initial: fill, secondary: Math.min(2 * fill, max) })
+  })
+  viewer.on('initialZoomPan', ({ slide: { pan, bounds } }) => {
+    pan.y = bounds.min.y
+  })
+}
+
 export interface ViewedPicture extends Size {
   src: string
   /** A thumbnail, shown until the picture is loaded */
@@ -121,6 +136,7 @@ export async function openPictureViewer(
     viewer.options.tapAction = () => wasLongPress() || viewer.close()
   }
   measureOnDemand(viewer)
+  fitLongPicturesToWidth(viewer)
   viewer.addFilter('placeholderSrc', (none, { data }) => data.msrc || none)
 
   /** The viewer can't be closed during its opening animation: waits until that has ended. */

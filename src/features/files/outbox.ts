@@ -1,6 +1,7 @@
 import type { PictureSize } from '@/platform/pictureSize'
 import { shallowReactive } from 'vue'
 import { uploadFile } from '@/api/file'
+import { removePosition } from '@/common/removePosition'
 import { database } from '@/db/currentDatabase'
 import { getCompressImage, resizePicture } from '@/platform/compressPicture'
 import { createIndexedDb, outboxDbNameOf } from '@/platform/indexedDb'
@@ -11,6 +12,7 @@ export interface OutgoingFile {
   file: Blob
   /** Whether the file is a picture, which is compressed before uploading */
   picture?: boolean
+  video?: boolean
   /** Size and name of the thumbnail, which is created from this picture and uploaded with it */
   copy?: PictureSize & { name: string }
   /** Whether this device keeps the file after uploading it, because it's displayed often */
@@ -46,7 +48,7 @@ function createThumbnail({ file, copy }: OutgoingFile): Promise<StoredFile> {
   const { name, width, height } = copy!
   if (!runningThumbnails.has(name)) {
     runningThumbnails.set(name, (async () => {
-      const thumbnail: StoredFile = { name, file: await resizePicture(file, width, height).catch(() => file), since: Date.now(), stays: true }
+      const thumbnail: StoredFile = { name, file: await resizePicture(file, width, height).catch(() => removePosition(file)), since: Date.now(), stays: true }
       createLocalUrl(thumbnail)
       await saveFiles([thumbnail])
       return thumbnail
@@ -89,6 +91,14 @@ export function outboxUrlOf(name: string): string | undefined {
 }
 
 /**
+ * Compresses pictures, and removes where pictures and videos were taken. What the user sends as a file stays unchanged.
+ */
+async function prepareForUpload(outgoing: StoredFile): Promise<StoredFile> {
+  const { file, picture, video } = outgoing
+  return picture || video ? { ...outgoing, file: await removePosition(picture ? await getCompressImage(file) : file) } : outgoing
+}
+
+/**
  * Returns the files to upload, with their thumbnails and compressed pictures. Leaves out those that the server has
  * already.
  */
@@ -99,7 +109,7 @@ export async function prepareStoredFilesForUpload(names: string[]): Promise<Stor
     const thumbnail = storedFile?.copy && (await findStoredFile(storedFile.copy.name) ?? await createThumbnail(storedFile))
     for (const outgoing of [thumbnail, storedFile]) {
       if (outgoing && !outgoing.sent && !preparedFiles.has(outgoing.name))
-        preparedFiles.set(outgoing.name, outgoing.picture ? { ...outgoing, file: await getCompressImage(outgoing.file) } : outgoing)
+        preparedFiles.set(outgoing.name, await prepareForUpload(outgoing))
     }
   }
   return [...preparedFiles.values()]

@@ -8,7 +8,7 @@ vi.mock('@/data/people/groups')
 vi.mock('@/db/currentDatabase', () => ({ database() {} }))
 vi.mock('@/frame/overlays')
 vi.mock('@/platform/pictureSize', () => ({ readPictureSize: async () => ({ width: 4000, height: 3000 }) }))
-vi.mock('@/platform/resizePicture', () => ({ pictureTools: { copy: async (_: Blob, width: number, height: number) => ({ width, height }) } }))
+vi.mock('@/platform/resizePicture', () => ({ pictureTools: { copy: async (_: Blob, width: number, height: number) => Object.assign(new Blob(), { width, height }) } }))
 
 it('compresses a photo to the size that the server accepts for avatars', async () => {
   await addRobot({ groupId: 1, name: '天气', webhook: '' }, new Blob(['photo']))

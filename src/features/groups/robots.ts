@@ -2,6 +2,7 @@ import type { Id } from '@/common/ids'
 import type { RobotRecord } from '@/wire/account'
 import { robotCreate, robotDel, robotDisable, robotEnable, uploadRobotLogo } from '@/api/account'
 import { getGroupInfo } from '@/api/group'
+import { removePosition } from '@/common/removePosition'
 import { deleteRobot, insertRobot, refreshGroupRobot } from '@/data/people/groups'
 import { database } from '@/db/currentDatabase'
 import { hint_text } from '@/frame/overlays'
@@ -26,7 +27,7 @@ export async function addRobot(robot: { groupId: number, name: string, webhook: 
   const { data } = await robotCreate(robot)
   // The robot exists on the server even if its picture couldn't be uploaded.
   if (logo)
-    await downscalePicture(logo, MAX_AVATAR_PIXELS).then(picture => uploadRobotLogo(data.id, picture)).catch(() => hint_text('机器人已创建，头像没有上传成功'))
+    await downscalePicture(logo, MAX_AVATAR_PIXELS).then(removePosition).then(picture => uploadRobotLogo(data.id, picture)).catch(() => hint_text('机器人已创建，头像没有上传成功'))
   await insertRobot({ ...data, groupId: robot.groupId }, db)
 }
 

@@ -1,6 +1,6 @@
 import type { ChosenFile, FileContent, PictureContent, VideoContent } from '@/features/chats/media'
 import type { OutgoingFile } from '@/features/files/outbox'
-import { getFileType, getImageType, revokeFileUrls } from '@/common/files'
+import { getImageType, revokeFileUrls } from '@/common/files'
 import { createRandomId } from '@/common/ids'
 import { scaleImage } from '@/common/scaleImage'
 import { camera_album, video_camera_album } from '@/components/pictures/pickers'
@@ -72,7 +72,7 @@ export function createPickAndSendActions(send: (format: number, content: string)
       // If no poster can be created, the video is sent without one.
       const poster = await createVideoPoster(url).catch(error => console.debug('poster', error))
       revokeFileUrls([picked])
-      return { poster, done: await saveForUploadOrToast([...poster ? [{ name: image, file: poster, stays: true }] : [], { name: video, file }]) }
+      return { poster, done: await saveForUploadOrToast([...poster ? [{ name: image, file: poster, stays: true }] : [], { name: video, file, video: true }]) }
     })())
     if (!prepared.done)
       return
@@ -98,7 +98,9 @@ export function createPickAndSendActions(send: (format: number, content: string)
       return send(FORMAT.file, JSON.stringify({ bucket, file, name, size }))
     }
     const { file, file: { name, size } } = chosen
-    const content: FileContent = { bucket: CHAT_BUCKET, file: createRandomId() + getFileType(name), name, size }
+    // Without this limit, a name without an extension would be added whole, and the file couldn't be stored.
+    const [extension = ''] = /\.[a-z\d]{1,8}$/i.exec(name) ?? []
+    const content: FileContent = { bucket: CHAT_BUCKET, file: createRandomId() + extension, name, size }
     // `slice` removes the type of a picture, so that the server's size limit for pictures doesn't apply: a picture that
     // is sent as a file isn't displayed.
     if (await withLoadingMask('文件上传中...', saveForUploadOrToast([{ name: content.file, file: file.type.startsWith('image/') ? file.slice() : file }])))
