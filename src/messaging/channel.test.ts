@@ -179,6 +179,22 @@ it('retries packets that the server refuses to confirm or that fail', async () =
   await vi.waitFor(() => expect(app.root.book_num).toBe(1))
 })
 
+it('stores everything although the server has a passing fault at the start', async () => {
+  const me = await newPerson('我')
+  const friend = await newPerson('小白', [me])
+  const app = await me.device.start()
+  await vi.waitFor(() => app.catchUp())
+  app.kill()
+  const { data: group } = await friend.phone.post('/group', { name: '读书会', idList: [me.id] })
+  await friend.phone.post('/message', { uid: me.id, content: '在吗', format: 0 })
+  await me.phone.post('/dev/fault', { path: '/message/lookup/offlineNew', mode: 'refuse', code: 500, times: 2 })
+  await me.phone.post('/dev/fault', { path: `/group/${group}`, mode: 'refuse', code: 500 })
+
+  const again = await me.device.start()
+  await vi.waitFor(async () => expect([await lines(again, 'chat', friend.id), await lines(again, 'group', group)]).toEqual([['在吗'], ['小白邀请您加入群聊']]), 10_000)
+  expect(again.overlays.hint.text).toBe('')
+})
+
 it('confirms nothing when the device storage is full', async () => {
   const me = await newPerson('我')
   const friend = await newPerson('小白', [me])
