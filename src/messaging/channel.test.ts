@@ -721,10 +721,12 @@ it('restores chats, unread counts and own messages that a damaged database has l
   setItem(`${me.id}_FILES`, { aside: 1, lost: true })
 
   const { restoreMessagesAfterDataLoss } = await import('@/features/chats/restoreMessagesAfterDataLoss')
-  // Only messages older than the server time are restored. The app knows that time only to the second, so wait.
+  // Only messages older than the server time are restored as read. The app knows that time only to the second, so wait.
   await new Promise(resolve => setTimeout(resolve, 1500))
+  // Messages from this device never arrive on the channel, so the newest ones must be restored, too.
+  await me.phone.post('/message', { uid: anna.id, content: '马上到', format: 0 })
   await restoreMessagesAfterDataLoss()
-  expect(await lines(app, 'chat', anna.id)).toEqual(['到了吗', '一', '二'])
+  expect(await lines(app, 'chat', anna.id)).toEqual(['到了吗', '一', '二', '马上到'])
   expect(await app.db.all(`SELECT unread FROM Messages WHERE content = '到了吗'`)).toEqual([{ unread: 1 }])
   expect(await chat(app, 'chat', anna.id)).toMatchObject({ badge: 1 })
   expect(await chat(app, 'chat', bo.id)).toMatchObject({ badge: 1, name: '博文' })
