@@ -673,6 +673,22 @@ it('syncs groups that the user creates, renames and leaves on another device', a
   expect(await chat(app, 'group', group)).toBeUndefined()
 })
 
+it('doesn\'t bring back a group that the user leaves while a message is being confirmed', async () => {
+  const me = await newPerson('我')
+  const friend = await newPerson('小白', [me])
+  const { data: group } = await friend.phone.post('/group', { name: '读书会', idList: [me.id] })
+  const app = await me.device.start()
+  await upToDate(me, app)
+  const { confirmAndLeaveGroup } = await import('@/features/groups/leaveGroup')
+  await me.phone.post('/dev/fault', { path: '/message/receive/1', mode: 'slow', ms: 500 })
+  await friend.phone.post('/message/group', { groupId: group, content: '大家好', format: 0 })
+  const leaving = confirmAndLeaveGroup(group)
+  app.dialogs[0].close(true)
+  await leaving
+  await upToDate(me, app)
+  expect(await chat(app, 'group', group)).toBeUndefined()
+})
+
 it('shows a group as left when the user was added and removed while away', async () => {
   const me = await newPerson('我')
   const owner = await newPerson('群主', [me])
