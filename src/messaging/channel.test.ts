@@ -633,7 +633,7 @@ it('knows the user\'s own name in a group whose first member page lacks the user
   expect(JSON.parse((await chat(app, 'group', group))!.symbols || '[]')).toMatchObject([{ extra: owner.id }])
 })
 
-it('syncs groups that the user creates, renames and leaves on another device', async () => {
+it('syncs groups and friends that the user changes or leaves on another device', async () => {
   const me = await newPerson('我')
   const friend = await newPerson('小白', [me])
   const app = await me.device.start()
@@ -671,6 +671,13 @@ it('syncs groups that the user creates, renames and leaves on another device', a
   await upToDate(me, app)
   expect(await known()).toMatchObject([{ remove: 1 }])
   expect(await chat(app, 'group', group)).toBeUndefined()
+
+  await friend.phone.post('/message', { uid: me.id, content: '在吗', format: 0 })
+  await upToDate(me, app)
+  expect(await lines(app, 'chat', friend.id)).toEqual(['在吗'])
+  await computer.request('DELETE', `/friend/${friend.id}`)
+  await upToDate(me, app)
+  expect([await lines(app, 'chat', friend.id), await chat(app, 'chat', friend.id)]).toEqual([[], undefined])
 })
 
 it('doesn\'t bring back a group that the user leaves while a message is being confirmed', async () => {
