@@ -2,6 +2,7 @@ import type { Phone, TestServer } from '../../server/testing'
 import type { App } from './testing'
 import { afterAll, afterEach, beforeAll, expect, it, vi } from 'vitest'
 import { WebSocket } from 'ws'
+import { MOMENT_TYPE, VISIBLE_TO_FRIENDS } from '@/wire/moment'
 import { Device, startLocalServerForApps } from './testing'
 
 const fetchNow = fetch
@@ -193,6 +194,15 @@ it('stores everything although the server has a passing fault at the start', asy
   const again = await me.device.start()
   await vi.waitFor(async () => expect([await lines(again, 'chat', friend.id), await lines(again, 'group', group)]).toEqual([['在吗'], ['小白邀请您加入群聊']]), 10_000)
   expect(again.overlays.hint.text).toBe('')
+
+  const notices = () => again.db.all('SELECT unread FROM MomentRecords')
+  await me.phone.post('/dev/fault', { path: '/moment/', mode: 'refuse', code: 500 })
+  await friend.phone.post('/moment', { type: MOMENT_TYPE.text, text: '早安', metadata: '{}', visibleType: VISIBLE_TO_FRIENDS })
+  await vi.waitFor(async () => expect(await notices()).toEqual([{ unread: 1 }]))
+  await again.db.run('UPDATE MomentRecords SET unread = 0')
+  again.emitAppEvent('appShow')
+  await vi.waitFor(async () => expect(await again.db.all('SELECT text FROM Moments')).toEqual([{ text: '早安' }]))
+  expect(await notices(), 'the retry leaves the notice read').toEqual([{ unread: 0 }])
 })
 
 it('confirms nothing when the device storage is full', async () => {

@@ -17,7 +17,7 @@ const opensOrClosesChat = createPacketMatcher('friendAccepted', 'unfriended', 'g
 const separatesMessages = (packet: SocketPacket) => opensOrClosesChat(packet) || (createPacketMatcher('memberLeft')(packet) && sameId(packet.content, useUser().user?.id))
 
 /** A refusal may be a passing fault of the server, so a packet that needs the refused request is retried this long. */
-const REFUSAL_RETRY_PERIOD_MS = 10 * 60_000
+const REFUSAL_RETRY_PERIOD_MS = 2 * 60_000
 /** When the server first refused a request that handling a packet needs, by the packet's id and action */
 const refusedSince = new Map<string, number>()
 
