@@ -1,4 +1,5 @@
 import type { Page } from '@playwright/test'
+import { groupChatAddress } from './chats'
 import { button, createFriends, createPerson, expectPage, fieldByPlaceholder, openApp, openPage, requestAs, tapAndPause, topPage } from './people'
 import { expect, test } from './test'
 
@@ -43,14 +44,16 @@ test('the search updates with every letter, and a result opens its place in the 
   await expect(topPage(page).getByText('路上聊 39')).not.toBeInViewport()
 })
 
-test('a chat can be searched by keyword, member and day', async ({ browser, request }) => {
+test('a chat can be searched by keyword, member and day, and the draft follows the user', async ({ browser, request }) => {
   const [me, anna, bo] = await createFriends(request, '林夏', '安娜', '博文')
   const groupId = await requestAs(request, me, 'POST', '/group', { name: '周末', idList: [anna.user.id, bo.user.id], state: 0 })
   const say = (content: string) => requestAs(request, anna, 'POST', '/message/group', { groupId, content, format: 0 })
   for (let index = 1; index <= 23; index++)
     await say(`第${index}顿晚饭`)
   const page = await openApp(browser, me)
-  await expect(topPage(page).getByText('第23顿晚饭')).toBeVisible()
+  await tapAndPause(topPage(page).getByText('第23顿晚饭'))
+  const field = topPage(page).getByRole('textbox', { name: '消息' })
+  await field.fill('周六见')
   await openPage(page, `/pages/search/chat_content?id=${groupId}&type=1`)
 
   const rows = topPage(page).getByRole('article')
@@ -75,4 +78,18 @@ test('a chat can be searched by keyword, member and day', async ({ browser, requ
   await tapAndPause(topPage(page).getByRole('button', { name: /^\d{4}-\d\d-\d\d$/, disabled: false }))
   await expectPage(page, 'pages/dialog/index')
   await expect(topPage(page).getByText('第1顿晚饭', { exact: true })).toBeInViewport()
+
+  // The result is a second window of the same chat.
+  await expect(field).toHaveText('周六见')
+  await field.fill('周六见，带上伞')
+  for (let opened = 0; opened < 3; opened++)
+    await tapAndPause(button(page, '返回'))
+  await expect(field).toHaveText('周六见，带上伞')
+  await openPage(page, groupChatAddress(groupId).slice(2))
+  await button(page, '发送').click()
+  await tapAndPause(button(page, '返回'))
+  await expect(topPage(page).getByRole('article').filter({ hasText: '周六见，带上伞' })).toBeVisible()
+  await expect(field).toHaveText('')
+  await page.reload()
+  await expect(field).toHaveText('')
 })

@@ -156,11 +156,54 @@ test('two accounts on one device can switch, and keep separate chats', async ({ 
 
   await simulatePhoneEvent(page, 'open', { url: '/pages/member/change_account' })
   await expect(topPage(page).getByRole('listitem').filter({ hasText: '当前使用' })).toContainText('周行')
+  await devRequest(request, 'fault', { path: '/user/switchAccount', mode: 'slow', ms: 3000 })
+  await button(page, '林夏').click()
+  await page.getByRole('alertdialog').getByRole('button', { name: '确定' }).click()
+  const response = page.waitForResponse('**/user/switchAccount')
+  await expect(page.getByText('切换账号中...')).toBeVisible()
+  await simulatePhoneEvent(page, 'back')
+  await response
+  await page.waitForTimeout(500)
+  await expect(topPage(page).getByRole('listitem').filter({ hasText: '当前使用' })).toContainText('周行')
+
   await button(page, '林夏').click()
   await page.getByRole('alertdialog').getByRole('button', { name: '确定' }).click()
   await expect(page.getByText('切换账号中...')).toBeVisible()
   await expectChatTab(page)
   await expect(chats).toHaveText([/安娜/])
+})
+
+test('a slow sign-in that the user has left doesn\'t replace the next one', async ({ page, request }) => {
+  const [left, next] = await createFriends(request, '林夏', '周行')
+  await page.goto('/')
+  await devRequest(request, 'fault', { path: '/user/login', mode: 'slow', ms: 5000 })
+  await tapAndPause(button(page, '登录'))
+  const response = page.waitForResponse(reply => !!reply.request().postData()?.includes(left.user.telephone.slice(3)))
+  await signIn(page, left.user.telephone.slice(3), PASSWORD)
+  await expect.poll(() => receivedRequests(request, '/user/login')).toHaveLength(1)
+  await simulatePhoneEvent(page, 'back')
+  await tapAndPause(button(page, '登录'))
+  await signIn(page, next.user.telephone.slice(3), PASSWORD)
+  await expectChatTab(page)
+  await response
+  await page.waitForTimeout(500)
+  await expect(page.getByText('切换账号中...')).toBeHidden()
+  expect(await page.evaluate(() => JSON.parse(localStorage.getItem('user')!).name)).toBe('周行')
+})
+
+test('a rejected token at the first start signs out with one message', async ({ page, request }) => {
+  const { user } = await createPerson(request, '林夏')
+  await page.addInitScript((user) => {
+    localStorage.setItem('accessToken', '"expired"')
+    localStorage.setItem('user', JSON.stringify(user))
+  }, user)
+  await page.goto('/')
+  const dialog = page.getByRole('alertdialog', { name: '登录提示' })
+  await dialog.getByRole('button').click()
+  await expectPage(page, 'pages/auth/login_arr')
+  await page.waitForTimeout(1000)
+  await expect(dialog).toBeHidden()
+  expect(await page.evaluate(() => localStorage.getItem('userAll'))).toBe(null)
 })
 
 test('the next user of a device finds no data of the previous one', async ({ page, request }) => {

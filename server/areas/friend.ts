@@ -1,6 +1,5 @@
 import type { ExtendedReply, Routes, SignedInRequest } from '../kernel'
 import type { FriendRequest, User } from '../world/people'
-import type { Session } from '../world/sessions'
 import type { AcceptedFriendship, BlackLists } from '@/wire/friend'
 import type { FriendApplication, FriendApplicationPage } from '@/wire/user'
 import { BLOCKED_BY_PEER } from '@/common/messageRefusals'
@@ -17,8 +16,8 @@ import { findUserFollow, userFollows } from '../world/userFollows'
 
 const PAGE_SIZE = 20
 
-function notify(uid: number, action: string, from: number, content = '', session?: Readonly<Session>): void {
-  channel.deliver(uid, { action, sender: String(from), receiver: String(uid), content, timestamp: now() }, session)
+function notify(uid: number, action: string, from: number, content = ''): void {
+  channel.deliver(uid, { action, sender: String(from), receiver: String(uid), content, timestamp: now() })
 }
 
 /** Accepts a friend request, and notifies both users. Returns the time at which the friendship began. */
@@ -124,8 +123,8 @@ export function friendRoutes(route: Routes) {
     if (!unfriend(actor.id, uid))
       return
     notify(uid, ACTION.unfriended, actor.id)
-    // The user's other devices remove the friend, too.
-    notify(actor.id, ACTION.unfriended, uid, '', session)
+    // The user's other devices remove the friend, too, and delete the chat: they see that the user is the sender.
+    channel.deliver(actor.id, { action: ACTION.unfriended, sender: String(actor.id), receiver: String(uid), content: '', timestamp: now() }, session)
   })
 }
 

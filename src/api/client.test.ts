@@ -29,6 +29,7 @@ it.each([
   ['', 200, 'refused: 系统维护中...', undefined],
   ['{"code":500}', 200, 'refused: 系统维护中...', 'refused: 系统维护中...'],
   ['{"code":500,"message":"忙"}', 200, 'refused: 忙', 'refused: 忙'],
+  ['{"code":401,"message":"暂无权限"}', 200, 'refused: 暂无权限', 'refused: 暂无权限'],
   ['<!doctype html><p>Welcome</p>', 200, 'refused: 系统维护中...', 'refused: 系统维护中...'],
   ['<p>Bad Gateway</p>', 502, 'refused: 系统维护中...', 'refused: 系统维护中...'],
 ])('handles the response %s', async (body, status, promised, expectedIfOptional) => {

@@ -139,14 +139,16 @@ async function request(options: AjaxOptions, ownToken: string, idempotencyKey = 
       throw missingData
     return Object.defineProperty(envelope, 'data', { enumerable: false, get: () => reportFailure(missingData, options) })
   }
-  if (!answered && Number(body?.code) === TOKEN_EXPIRED && options.needToken)
+  const isSignInExpired = !answered && Number(body?.code) === TOKEN_EXPIRED && options.needToken
+  if (isSignInExpired)
     emitAppEvent('tokenRefused', token)
-  throw new ApiError(body?.message || MAINTENANCE, Number(body?.code) || reply.status, body?.data)
+  // The message about an expired sign-in comes with the sign-out.
+  throw new ApiError(isSignInExpired ? '' : body?.message || MAINTENANCE, Number(body?.code) || reply.status, body?.data)
 }
 
 /** Shows why a request failed, unless its options prevent that, then rethrows the error. */
 function reportFailure(error: unknown, { quiet, callerRetries }: AjaxOptions): never {
-  const isVisible = !quiet && !(callerRetries && isNoResponseError(error)) && !isRefusedWith(error, TOKEN_EXPIRED)
+  const isVisible = !quiet && !(callerRetries && isNoResponseError(error))
   const message = error instanceof ApiError ? error.message : ''
   if (isVisible && message && (message !== BLOCKED_BY_PEER || getItem('isBlackTipShow')))
     hint_text(message)

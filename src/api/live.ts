@@ -95,7 +95,7 @@ export interface GivenGift {
   roomCode: string
 }
 export const userGiveGift = (gift: GivenGift) =>
-  ajax({ url: '/imUserGiftInfo/userGiveGift', method: 'POST', data: gift, isJson: true, needToken: true, callerRetries: true, makes: { what: 'gift', everyTapCounts: true }, reads: giftAccount })
+  ajax({ url: '/imUserGiftInfo/userGiveGift', method: 'POST', data: gift, isJson: true, needToken: true, callerRetries: true, makes: { what: `gift in room ${gift.roomId}`, everyTapCounts: true }, reads: giftAccount })
 
 export const addRoomManage = (roomId: Id, manageId: Id) => post('/imRoomManage/addRoomManage', { roomId, manageId })
 export const delRoomManage = (roomId: Id, manageId: Id) => post('/imRoomManage/delRoomManage', { roomId, manageId })

@@ -378,6 +378,50 @@ it('works with servers that can\'t report the state of payments and red packets'
   await app.stopMessaging()
 }, 60_000)
 
+it('asks nothing about an earlier attempt when the next one is about somebody or something else', async () => {
+  const { phone, device, lose, read } = await pair(13700007071)
+  const app = await device.start()
+  const [{ addCompliant }, { sendRedPacket }, { createGroup }, cart, order, product, { addressCreate, addressList }, { get_encryption }] = await Promise.all([import('./complaint'), import('./redPacket'), import('./group'), import('./shop/cart'), import('./shop/order'), import('./shop/product'), import('./shop/address'), import('@/common/account/encryption')])
+  let questions = 0
+  const declining = setInterval(() => app.dialogs.length && questions++ >= 0 && app.dialogs[0].close(false), 10)
+
+  const complain = (fid: number, content = '骚扰') => addCompliant({ fid, goal: 0, typeId: complaintReasonsFor(0)[0].id, img: [], content })
+  const complaintsBefore = filedComplaints.all().length
+  expect(await lose('/complaint/add', () => complain(2))).toBe('lost')
+  await complain(3)
+  await complain(2)
+  expect(await lose('/complaint/add', () => complain(2, '诈骗'))).toBe('lost')
+  await phone.post('/dev/clock', { ms: 11 * 60_000 })
+  await addressList({ page: 1, size: 1 })
+  await complain(2, '辱骂')
+  expect(filedComplaints.all().slice(complaintsBefore).map(({ fid, content }) => [fid, content])).toEqual([[2, '骚扰'], [3, '骚扰'], [2, '诈骗'], [2, '辱骂']])
+
+  const groups = [(await createGroup('散步', [2, 3])).data, (await createGroup('读书', [2, 3])).data]
+  const send = (businessId: number) => sendRedPacket({ type: 0, packetNum: '1', gfPrice: '10', gfPricePay: '10.10', businessId, remark: '早', payPassword: get_encryption(PAY_PASSWORD) })
+  expect(await lose('/redPacket/sendRedPacket', () => send(groups[0]))).toBe('lost')
+  const sent = [await send(groups[1]), await send(groups[0])].map(({ data }) => data)
+  const unsent: { id: number, businessId: number }[] = await read('/redPacket/unposted')
+  expect(sent.map(id => unsent.find(packet => packet.id === id)?.businessId)).toEqual(groups.toReversed())
+  expect(unsent).toHaveLength(2)
+
+  await addressCreate({ consignee: '安娜', mobile: '13800000000', province: '浙江省', city: '杭州市', district: '西湖区', address: '文三路', isDefault: 0 })
+  const [{ addressId: userAddressId }] = (await addressList({ page: 1, size: 1 })).data.records
+  const [mug] = (await product.productList({ pageNum: 1, pageSize: 1 }, { keyword: '高温白瓷马克杯' })).content!
+  const other = (await product.productList({ pageNum: 1, pageSize: 9 }, {})).content!.find(({ productId }) => productId !== mug.productId)!
+  const delivery = { userAddressId, orderSource: 'web' }
+  expect(await lose('/shop/api/order/create', () => order.orderCreate({ ...delivery, shopId: mug.shopId, productId: mug.productId, skuId: mug.productId * 100 + 1, purchaseQuantity: 1, skuInfo: '', sourceType: 'merchant', logisticsId: 11111, totalAmount: '19.9', scorePrice: '0', shippingFee: '0' }))).toBe('lost')
+  await cart.addToCart({ productId: other.productId, skuId: other.productId * 100 + 1, quantity: 1, valueId: '', specsValue: '' })
+  const ids = (await cart.cartList(1, 10)).data.data.flatMap(([, lines]) => lines).map(({ cartId }) => String(cartId))
+  const [{ productId, totalAmount, scorePrice, shippingFee }] = (await order.orderCartOrder(ids, String(userAddressId))).data
+  const { data: [{ orderId }] } = await order.orderorderBatch({ ...delivery, ids, totalAmount, scorePrice, shippingFee }, [productId])
+  expect((await order.orderDetail(orderId)).data.productId).toBe(other.productId)
+  expect((await order.orderList({ pageNum: 1, pageSize: 9 }, 1)).content).toHaveLength(2)
+
+  clearInterval(declining)
+  expect(questions).toBe(0)
+  await app.stopMessaging()
+}, 60_000)
+
 interface Write {
   what: string
   /** The endpoint that is called */

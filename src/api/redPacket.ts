@@ -30,7 +30,7 @@ const markOfRedPacket = ({ businessId, remark }: { businessId: number, remark: s
 export function sendRedPacket(packet: NewRedPacket) {
   const { type, packetNum, gfPrice, businessId, remark } = packet
   const makes: Write = {
-    what: 'red packet',
+    what: `red packet in group ${businessId}`,
     content: [type, packetNum, gfPrice, businessId, remark],
     mark: markOfRedPacket(packet),
     async findExisting(earlier) {

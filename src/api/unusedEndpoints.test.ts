@@ -57,8 +57,8 @@ it('supports the endpoints that no page uses', async () => {
   const [store] = (await merchants.storeEnterList()).data!
   const [bought, ...cartIds] = (await cart.cartList(1, 10)).data.data.flatMap(([, lines]) => lines).filter(({ status }) => status === 1).map(({ cartId }) => cartId)
   const { addressId: userAddressId } = (await addressList({ page: 1, size: 1 })).data.records[0]
-  const [{ totalAmount, scorePrice, shippingFee }] = (await order.orderCartOrder([String(bought)], String(userAddressId))).data
-  const [{ orderId: unpaid }] = (await order.orderorderBatch({ ids: [String(bought)], userAddressId, orderSource: 'web', totalAmount, scorePrice, shippingFee })).data
+  const [{ productId, totalAmount, scorePrice, shippingFee }] = (await order.orderCartOrder([String(bought)], String(userAddressId))).data
+  const [{ orderId: unpaid }] = (await order.orderorderBatch({ ids: [String(bought)], userAddressId, orderSource: 'web', totalAmount, scorePrice, shippingFee }, [productId])).data
   const paid = (await order.orderList({ pageNum: 1, pageSize: 10 }, 3)).content![0].orderId
   const picture = 'data:image/png;base64,iVBORw0KGgo='
   const shares: number[] = []

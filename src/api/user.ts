@@ -50,7 +50,7 @@ export const getNames = (ids: Id[]) => ajax({ reads: list(easyUser), url: '/user
 /** Returns whether a user works in customer service. */
 export const isUserCustomer = (uid: Id) => ajax({ reads: flag, url: '/userStranger/isUserCustomer', params: { uid }, needToken: true })
 /** Reports a user to the operators; `content` describes why. */
-export const reportUser = (fid: Id, content: string) => ajax({ url: '/feedback', method: 'POST', data: { fid, content }, isJson: true, needToken: true, makes: 'report' })
+export const reportUser = (fid: Id, content: string) => ajax({ url: '/feedback', method: 'POST', data: { fid, content }, isJson: true, needToken: true, makes: `report of user ${fid}` })
 
 /** Changes the user's password. Passwords are sent in the body, because URLs may be logged. */
 export async function editPass(oldPassword: string, newPassword: string): Promise<void> {

@@ -10,7 +10,7 @@ import { tryParseJson } from '@/common/json'
 import { IN_LIST, toJsonList } from '@/db/conditions'
 import { database } from '@/db/currentDatabase'
 import { CommentTable, MomentRecordTable, MomentTable } from '@/db/messageTables'
-import { insert, remove, select, selectFirst, update } from '@/db/queries'
+import { insert, insertMissingRows, remove, select, selectFirst, update } from '@/db/queries'
 import { emitAppEvent } from '@/frame/appEvents'
 import { getItemOwnedBy } from '@/store/cache'
 import { ACTION } from '@/wire/packets'
@@ -160,9 +160,12 @@ export async function deleteMomentsAfterBlocking(uid: Id, db = database()): Prom
   emitAppEvent('authorBlocked', Number(uid))
 }
 
-/** Saves notices of events in the friend circle, such as new moments and deleted comments. */
+/**
+ * Saves notices of events in the friend circle, such as new moments and deleted comments. Those saved by an earlier
+ * attempt to handle the event stay read.
+ */
 export async function insertMomentRecords(notices: (SocketPacket & { isMe?: number, uid?: Id })[], db = database()): Promise<void> {
-  await insert(MomentRecordTable, notices, db)
+  await insertMissingRows(MomentRecordTable, notices, db)
 }
 
 export function findMomentRecords(where: Where<typeof MomentRecordTable> = {}, db = database()): Promise<MomentRecordRow[]> {

@@ -73,6 +73,23 @@ it('stops at the server\'s total, and also if the total is wrong', async () => {
   expect([pager.items.value, pager.isComplete.value]).toEqual([rows(1, 2), true])
 })
 
+it('stops when the server repeats its last page, but not when new rows have moved the others to the next page', async () => {
+  let [there, requests] = [rows(1, 2, 3, 4, 5, 6), 0]
+  const pager = effectScope().run(() => usePager<{ id: number }>(async ({ pageNum }) => {
+    if (++requests > 9)
+      throw new Error('too many requests')
+    const start = Math.min(pageNum * 2, there.length) - 2
+    return there.slice(start, start + 2)
+  }, { pageSize: 2 }))!
+  await pager.restart()
+  there = [...rows(8, 9), ...there]
+  await pager.loadMore()
+  expect(pager.items.value).toEqual(rows(1, 2, 3, 4))
+  await pager.loadMore()
+  await pager.loadMore()
+  expect([pager.items.value, pager.isComplete.value, pager.failed.value]).toEqual([rows(1, 2, 3, 4, 5, 6), true, false])
+})
+
 interface Row { id: number }
 
 it.each<[how: string, leave: (pager: Pager<Row>, id: number) => void, shown: number[]]>([

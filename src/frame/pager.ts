@@ -77,6 +77,8 @@ export function usePager<T extends object>(
    * the following items have moved up to earlier pages, which `loadMore` then loads again.
    */
   let listedCount = 0
+  /** Keys of the latest page, if all its items were displayed already; otherwise empty */
+  let knownPageKeys = ''
 
   async function request(): Promise<void> {
     const ownRestartCount = restartCount
@@ -93,7 +95,11 @@ export function usePager<T extends object>(
       items.value = isFirstPage ? newItems : [...items.value, ...newItems]
       listedCount = countListed()
       total.value = Array.isArray(reply) ? items.value.length : reply.totalElements
-      isComplete.value = Array.isArray(reply) ? page.length < pageSize : !page.length || listedCount >= reply.totalElements
+      // Some servers repeat their last page. A single known page may also mean that the list has grown at its start.
+      const pageKeys = newItems.length ? '' : page.map(key).join()
+      const isRepeated = !!pageKeys && pageKeys === knownPageKeys
+      knownPageKeys = pageKeys
+      isComplete.value = isRepeated || (Array.isArray(reply) ? page.length < pageSize : !page.length || listedCount >= reply.totalElements)
       isMoreRequested &&= isFirstPage
       isFirstPage = false
       pageNum++

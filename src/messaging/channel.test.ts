@@ -2,6 +2,7 @@ import type { Phone, TestServer } from '../../server/testing'
 import type { App } from './testing'
 import { afterAll, afterEach, beforeAll, expect, it, vi } from 'vitest'
 import { WebSocket } from 'ws'
+import { MOMENT_TYPE, VISIBLE_TO_FRIENDS } from '@/wire/moment'
 import { Device, startLocalServerForApps } from './testing'
 
 const fetchNow = fetch
@@ -177,6 +178,31 @@ it('retries packets that the server refuses to confirm or that fail', async () =
   expect(app.root.book_num).toBe(0)
   app.emitAppEvent('appShow')
   await vi.waitFor(() => expect(app.root.book_num).toBe(1))
+})
+
+it('stores everything although the server has a passing fault at the start', async () => {
+  const me = await newPerson('我')
+  const friend = await newPerson('小白', [me])
+  const app = await me.device.start()
+  await vi.waitFor(() => app.catchUp())
+  app.kill()
+  const { data: group } = await friend.phone.post('/group', { name: '读书会', idList: [me.id] })
+  await friend.phone.post('/message', { uid: me.id, content: '在吗', format: 0 })
+  await me.phone.post('/dev/fault', { path: '/message/lookup/offlineNew', mode: 'refuse', code: 500, times: 2 })
+  await me.phone.post('/dev/fault', { path: `/group/${group}`, mode: 'refuse', code: 500 })
+
+  const again = await me.device.start()
+  await vi.waitFor(async () => expect([await lines(again, 'chat', friend.id), await lines(again, 'group', group)]).toEqual([['在吗'], ['小白邀请您加入群聊']]), 10_000)
+  expect(again.overlays.hint.text).toBe('')
+
+  const notices = () => again.db.all('SELECT unread FROM MomentRecords')
+  await me.phone.post('/dev/fault', { path: '/moment/', mode: 'refuse', code: 500 })
+  await friend.phone.post('/moment', { type: MOMENT_TYPE.text, text: '早安', metadata: '{}', visibleType: VISIBLE_TO_FRIENDS })
+  await vi.waitFor(async () => expect(await notices()).toEqual([{ unread: 1 }]))
+  await again.db.run('UPDATE MomentRecords SET unread = 0')
+  again.emitAppEvent('appShow')
+  await vi.waitFor(async () => expect(await again.db.all('SELECT text FROM Moments')).toEqual([{ text: '早安' }]))
+  expect(await notices(), 'the retry leaves the notice read').toEqual([{ unread: 0 }])
 })
 
 it('confirms nothing when the device storage is full', async () => {
@@ -617,7 +643,7 @@ it('knows the user\'s own name in a group whose first member page lacks the user
   expect(JSON.parse((await chat(app, 'group', group))!.symbols || '[]')).toMatchObject([{ extra: owner.id }])
 })
 
-it('syncs groups that the user creates, renames and leaves on another device', async () => {
+it('syncs groups and friends that the user changes or leaves on another device', async () => {
   const me = await newPerson('我')
   const friend = await newPerson('小白', [me])
   const app = await me.device.start()
@@ -654,6 +680,29 @@ it('syncs groups that the user creates, renames and leaves on another device', a
   await computer.request('DELETE', `/group/${group}`)
   await upToDate(me, app)
   expect(await known()).toMatchObject([{ remove: 1 }])
+  expect(await chat(app, 'group', group)).toBeUndefined()
+
+  await friend.phone.post('/message', { uid: me.id, content: '在吗', format: 0 })
+  await upToDate(me, app)
+  expect(await lines(app, 'chat', friend.id)).toEqual(['在吗'])
+  await computer.request('DELETE', `/friend/${friend.id}`)
+  await upToDate(me, app)
+  expect([await lines(app, 'chat', friend.id), await chat(app, 'chat', friend.id)]).toEqual([[], undefined])
+})
+
+it('doesn\'t bring back a group that the user leaves while a message is being confirmed', async () => {
+  const me = await newPerson('我')
+  const friend = await newPerson('小白', [me])
+  const { data: group } = await friend.phone.post('/group', { name: '读书会', idList: [me.id] })
+  const app = await me.device.start()
+  await upToDate(me, app)
+  const { confirmAndLeaveGroup } = await import('@/features/groups/leaveGroup')
+  await me.phone.post('/dev/fault', { path: '/message/receive/1', mode: 'slow', ms: 500 })
+  await friend.phone.post('/message/group', { groupId: group, content: '大家好', format: 0 })
+  const leaving = confirmAndLeaveGroup(group)
+  app.dialogs[0].close(true)
+  await leaving
+  await upToDate(me, app)
   expect(await chat(app, 'group', group)).toBeUndefined()
 })
 
@@ -705,10 +754,12 @@ it('restores chats, unread counts and own messages that a damaged database has l
   setItem(`${me.id}_FILES`, { aside: 1, lost: true })
 
   const { restoreMessagesAfterDataLoss } = await import('@/features/chats/restoreMessagesAfterDataLoss')
-  // Only messages older than the server time are restored. The app knows that time only to the second, so wait.
+  // Only messages older than the server time are restored as read. The app knows that time only to the second, so wait.
   await new Promise(resolve => setTimeout(resolve, 1500))
+  // Messages from this device never arrive on the channel, so the newest ones must be restored, too.
+  await me.phone.post('/message', { uid: anna.id, content: '马上到', format: 0 })
   await restoreMessagesAfterDataLoss()
-  expect(await lines(app, 'chat', anna.id)).toEqual(['到了吗', '一', '二'])
+  expect(await lines(app, 'chat', anna.id)).toEqual(['到了吗', '一', '二', '马上到'])
   expect(await app.db.all(`SELECT unread FROM Messages WHERE content = '到了吗'`)).toEqual([{ unread: 1 }])
   expect(await chat(app, 'chat', anna.id)).toMatchObject({ badge: 1 })
   expect(await chat(app, 'chat', bo.id)).toMatchObject({ badge: 1, name: '博文' })

@@ -26,9 +26,12 @@ const wait = (ms: number) => new Promise<void>(resolve => setTimeout(resolve, ms
 /**
  * Finishes signing in after the server has accepted the user, by whatever method: opens the database, loads the
  * contacts and opens the chat tab. If the contacts can't be loaded, signs out again. If another user is signed in
- * already, switches accounts, and switches back if that fails.
+ * already, switches accounts, and switches back if that fails. Does nothing if the user has left the page or cancelled
+ * meanwhile: `canContinue` is a `createStillOnPageCheck` from before the request.
  */
-export async function login_call_back({ token, data: account }: SignInReply): Promise<void> {
+export async function login_call_back({ token, data: account }: SignInReply, canContinue: () => Promise<boolean>): Promise<void> {
+  if (!await canContinue())
+    return
   if (!token || !account?.id)
     throw showError('登录失败，请重试')
   await enqueueAccountChange(() => useUser().token ? changeAccount(token, account) : openAccount(token, account))

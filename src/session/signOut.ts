@@ -87,10 +87,10 @@ const NOTICE_TITLE = '登录提示'
 
 /**
  * Signs out because the server has rejected the token, and tells the user. Does nothing if the token isn't the current
- * one.
+ * one, or if nobody is signed in any more.
  */
 export async function handleRefusedToken(token: string): Promise<void> {
-  if (token !== useUser().token)
+  if (!token || token !== useUser().token)
     return
   const isIntended = isSigningOut
   await remove_user()

@@ -138,7 +138,8 @@ export async function ISLOGIN(): Promise<void> {
     return forceSignOut()
   if (!hasStoredContacts(user.user!.id))
     await loadMissingContacts().finally(showLoadingMask('初始化本地数据库'))
-  // While the contacts were loading, the server may have rejected the token, which signs the user out.
+  // While the contacts were loading, the server may have rejected the token: waits for the sign-out that follows.
+  await enqueueAccountChange(async () => {})
   if (!user.token)
     return
   // Adds the account to the saved ones, in case the sign-in was interrupted by a reload before it could do so.

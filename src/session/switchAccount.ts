@@ -2,6 +2,7 @@ import type { AccountEntry } from '@/store/cache'
 import { switchAccount as askServer } from '@/api/login'
 import { get_encryption } from '@/common/account/encryption'
 import { hint_text, withLoadingMask } from '@/frame/overlays'
+import { createStillOnPageCheck } from '@/frame/stillOnPageCheck'
 import { removeSavedAccount } from '@/store/token'
 import { login_call_back } from './signIn'
 
@@ -29,9 +30,12 @@ function encodeToken(token: string): string {
  * Switches to a saved account. If its sign-in has expired, tells the user and removes the account from the saved ones.
  */
 export async function switchToSavedAccount({ token, ...account }: AccountEntry): Promise<void> {
+  const canContinue = createStillOnPageCheck()
   const { data } = await withLoadingMask('切换账号中...', askServer(encodeToken(token)))
   if (data.flag)
-    return login_call_back({ code: 200, message: '', token, data: account as typeof account & AccountEntry })
+    return login_call_back({ code: 200, message: '', token, data: account as typeof account & AccountEntry }, canContinue)
+  if (!await canContinue())
+    return
   hint_text('当前用户登录已过期')
   removeSavedAccount(account.id)
 }

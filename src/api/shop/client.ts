@@ -10,7 +10,7 @@ import { emitAppEvent } from '@/frame/appEvents'
 import { hint_text } from '@/frame/overlays'
 import { get_appType } from '@/platform/platform'
 import { useUser } from '@/store/user'
-import { ApiError, isRefusal, isRefusedWith, MAINTENANCE, NO_CONNECTION, TOKEN_EXPIRED } from '../client'
+import { ApiError, isRefusal, MAINTENANCE, NO_CONNECTION, TOKEN_EXPIRED } from '../client'
 import { isServerResponse } from '../isServerResponse'
 import { sendHttpRequest } from '../sendHttpRequest'
 import { writeOnce } from '../writes/writeOnce'
@@ -82,7 +82,8 @@ async function request({ url, reads, mayBeEmpty, quiet, makes, isDone, ...option
   if (isOwnResponse && reply.date)
     setServerTime(...reply.date)
   if (reply.status < 200 || reply.status >= 300 || body.code !== 0)
-    throw new ApiError(message || MAINTENANCE, isOwnResponse ? Number(body.code) || reply.status : 0, body.data)
+    // The message about an expired sign-in comes with the sign-out.
+    throw new ApiError(isExpired(reply) ? '' : message || MAINTENANCE, isOwnResponse ? Number(body.code) || reply.status : 0, body.data)
   const data = reads && tryParseWithSchema(reads, body.data)
   if (reads && data === undefined && !mayBeEmpty)
     throw new ApiError(MAINTENANCE, 0)
@@ -108,8 +109,7 @@ export async function shop(options: ShopOptions): Promise<ShopEnvelope> {
     })
   }
   catch (error) {
-    const isVisible = !options.quiet && !isRefusedWith(error, TOKEN_EXPIRED)
-    if (isVisible && error instanceof ApiError && error.message)
+    if (!options.quiet && error instanceof ApiError && error.message)
       hint_text(error.message)
     throw error
   }

@@ -55,7 +55,7 @@ it('repeats an action that was undone after its response got lost', async () => 
   await phone.post('/dev/clock', { ms: 10_000 })
   const ids = [String(cartId)]
   const { data: [{ totalAmount, scorePrice, shippingFee }] } = await order.orderCartOrder(ids, String(home))
-  const settle = () => order.orderorderBatch({ ids, totalAmount, scorePrice, shippingFee, userAddressId: home, orderSource: 'web' })
+  const settle = () => order.orderorderBatch({ ids, totalAmount, scorePrice, shippingFee, userAddressId: home, orderSource: 'web' }, [productId])
   await phone.post('/dev/fault', { path: '/shop/api/order/orderBatch', mode: 'lose' })
   await expect(settle()).rejects.toThrow()
   const { data: made } = await settle()

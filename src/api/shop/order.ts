@@ -50,20 +50,21 @@ function createShopOrder<Of extends Schema>(name: string, data: object, makes: W
   forgetAttempts('order', ({ at }) => at + PAYMENT_DEADLINE_MS < serverNow())
   return shop({ url: `/api/order/${name}`, method: 'post', data, makes, reads })
 }
-/** Creates the `makes` of a request that orders one product, or items of the cart if `productId` is missing. */
-const createOrderWrite = (productId: number | undefined, toReply: (orders: CreatedOrder[]) => object): Write => ({
+/** Creates the `makes` of a request that orders these products. */
+const createOrderWrite = (productIds: number[], toReply: (orders: CreatedOrder[]) => object): Write => ({
   what: 'order',
   async findExisting(earlier) {
     const { content = [] } = await orderList({ pageNum: 1, pageSize: 20 }, 1)
-    const createdOrders = content.filter(one => one.orderStatus !== SHOP_ORDER_STATUS.cancelled && (productId ?? one.productId) === one.productId && findCreatedRecordIn([{ createTime: one.createTime }], earlier))
+    const createdOrders = content.filter(one => one.orderStatus !== SHOP_ORDER_STATUS.cancelled && productIds.includes(one.productId) && findCreatedRecordIn([{ createTime: one.createTime }], earlier))
     return createdOrders.length ? { data: toReply(createdOrders) } : undefined
   },
 })
 export const orderDetail = (orderId: number) => shop({ url: '/api/order/detail', method: 'post', data: { orderId }, reads: shopOrder })
-export const orderCreate = (data: OrderRequest & Delivery & DisplayedPrice) => createShopOrder('create', data, createOrderWrite(data.productId, ([order]) => order), createdOrder)
+export const orderCreate = (data: OrderRequest & Delivery & DisplayedPrice) => createShopOrder('create', data, createOrderWrite([data.productId], ([order]) => order), createdOrder)
 export const orderCartOrder = (ids: string[], userAddressId: string) =>
   shop({ url: '/api/order/cartOrder', method: 'post', data: { ids, userAddressId }, reads: list(orderPreview) })
-export const orderorderBatch = (data: Delivery & DisplayedPrice & { ids: string[] }) => createShopOrder('orderBatch', data, createOrderWrite(undefined, orders => orders), list(createdOrder))
+/** Orders items of the cart; `ids` are those of the items, `productIds` those of their products. */
+export const orderorderBatch = (data: Delivery & DisplayedPrice & { ids: string[] }, productIds: number[]) => createShopOrder('orderBatch', data, createOrderWrite(productIds, orders => orders), list(createdOrder))
 
 const checkOrder = async (orderId: number, matches: (order: ShopOrder) => boolean) => matches((await shop({ url: '/api/order/detail', method: 'post', data: { orderId }, reads: shopOrder, quiet: true })).data)
 const createOrderAction = (url: string) => (orderId: number) => shop({ url, method: 'post', data: { orderId } })

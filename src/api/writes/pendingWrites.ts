@@ -150,11 +150,15 @@ export const MAYBE_DONE_QUESTION = '刚才那次可能已经成功，要再来�
 
 export const FIRST_APPLICATION_KEPT = '刚才的申请已经提交，这次的修改没有保存'
 
+/** After this time, changed content is more likely a new wish than a correction. */
+const CORRECTION_PERIOD_MS = 10 * 60_000
+
 /**
  * The `findExisting` for writes whose result no list shows. Equal content is sent again with the same idempotency key;
- * before sending changed content, the user is asked.
+ * before sending content that was changed soon after, the user is asked.
  */
-export const questionIfContentChanged = async ({ isSame }: EarlierAttempt) => isSame ? undefined : { question: MAYBE_DONE_QUESTION }
+export const questionIfContentChanged = async ({ isSame, at }: EarlierAttempt) =>
+  isSame || serverNow() > at + CORRECTION_PERIOD_MS ? undefined : { question: MAYBE_DONE_QUESTION }
 
 /**
  * Whether a record was created after the write was first sent. Some servers' records have no time; those never count.

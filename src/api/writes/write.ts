@@ -3,7 +3,10 @@ import type { RepeatDialogs } from './repeatDialogs'
 
 /** Describes a request that creates, sends or pays something */
 export interface Write {
-  /** What is written, such as "comment on post 7" */
+  /**
+   * What is written, and to whom or about what, such as "comment on post 7". Leave out what the user may correct before
+   * a retry.
+   */
   what: string
   /** The data that tells a retry from a new write; by default all that is sent. Passwords are left out. */
   content?: unknown

@@ -1,14 +1,10 @@
-import type { MessageRow } from '../types'
 import type { Id } from '@/common/ids'
 import { GroupTable } from '@/db/contactTables'
 import { database } from '@/db/currentDatabase'
-import { MessageTable } from '@/db/messageTables'
-import { insert, insertMissingRows } from '@/db/queries'
+import { insertMissingRows } from '@/db/queries'
 import { ACTION } from '@/wire/packets'
-import { createChatMessagesClause } from '../chats/chatFilter'
-import { deleteReply, editReply } from '../chats/conversations'
-import { upsertChatsFromMessages } from '../chats/upsertChatsFromMessages'
-import { deleteMessage } from '../messages/messages'
+import { editReply } from '../chats/conversations'
+import { deleteChat } from '../messages/deleteChat'
 import { deleteGroup } from './groups'
 
 /** Marks a group and its chat as ended but keeps the messages. A group that was never loaded is saved as "群聊". */
@@ -26,12 +22,7 @@ export function markGroupChatEnded(id: Id, db = database()): Promise<void> {
  */
 export function deleteGroupChatAfterLeaving(id: Id, db = database(), since = Number.MAX_SAFE_INTEGER): Promise<void> {
   return db.transaction(async (tx) => {
-    const { sql, values } = createChatMessagesClause({ type: 'group', id: Number(id) }, tx.userId)
-    const later = await tx.all<MessageRow>(`SELECT * FROM Messages WHERE ${sql} AND timestamp > ?`, [...values, since])
     await deleteGroup(id, tx)
-    await deleteReply(id, ACTION.groupMessage, tx)
-    await deleteMessage(id, ACTION.groupMessage, tx)
-    await insert(MessageTable, later, tx)
-    await upsertChatsFromMessages(later, tx)
+    await deleteChat(id, ACTION.groupMessage, tx, since)
   })
 }

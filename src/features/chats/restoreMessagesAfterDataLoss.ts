@@ -38,19 +38,18 @@ async function matchOwnMessages(packets: SocketPacket[], db: Database): Promise<
 }
 
 /**
- * Restores the latest messages of one chat from the server. Skips those newer than `before`: they arrive on the message
- * channel and count as unread.
+ * Restores the latest messages of one chat from the server. Those from others are restored as read, unless they were
+ * sent at `unreadSince` or later: these may be new, and still arriving on the message channel.
  */
-async function restoreChat({ type, id }: ChatReference, before: number, db: Database): Promise<void> {
+async function restoreChat({ type, id }: ChatReference, unreadSince: number, db: Database): Promise<void> {
   const { data } = await (type === 'group' ? getGroupMessage : getp2pMessage)(id, undefined, true).catch((error) => {
     if (isRefusal(error))
       return { data: [] }
     throw error
   })
   const isMine = ({ sender, extra }: SocketPacket) => sameId(type === 'group' ? extra : sender, db.userId)
-  // Messages from others are restored as read. The user's own aren't: the server doesn't report whether the other side
-  // has read them.
-  const packets = data.filter(hasValidOrNoId).map(normalisePacket).filter(({ timestamp }) => Number(timestamp) < before).map((packet): SocketPacket => ({ ...packet, unread: isMine(packet) ? 1 : 0, loading: 0 }))
+  // The user's own messages are restored as unread: the server doesn't report whether the other side has read them.
+  const packets = data.filter(hasValidOrNoId).map(normalisePacket).map((packet): SocketPacket => ({ ...packet, unread: isMine(packet) || Number(packet.timestamp) >= unreadSince ? 1 : 0, loading: 0 }))
   await eventQueue(async () => {
     await matchOwnMessages(packets.filter(isMine), db)
     await storeMessagesAndUpdateChats(packets, db)
@@ -83,11 +82,11 @@ export async function restoreMessagesAfterDataLoss(): Promise<void> {
   try {
     // Unread messages must arrive on the message channel first, because restored ones count as read.
     await catchUp()
-    const before = serverNow()
+    const unreadSince = serverNow()
     const remainingChats = await findChatsToRestore(db)
     const restoreNext = async () => {
       for (let nextChat = remainingChats.pop(); nextChat; nextChat = remainingChats.pop())
-        await restoreChat(nextChat, before, db)
+        await restoreChat(nextChat, unreadSince, db)
     }
     await Promise.all(Array.from({ length: MAX_PARALLEL }, restoreNext))
     await eventQueue(() => rebuildChatList(db))

@@ -1,9 +1,9 @@
 import type { Id } from '@/common/ids'
 import { deleteFriend as requestFriendRemoval } from '@/api/friend'
-import { deleteReply } from '@/data/chats/conversations'
-import { deleteMessage } from '@/data/messages/messages'
+import { deleteChat } from '@/data/messages/deleteChat'
 import { deleteFriend } from '@/data/people/users'
 import { database } from '@/db/currentDatabase'
+import { messageQueue } from '@/messaging/queues'
 import { ACTION } from '@/wire/packets'
 
 /**
@@ -13,9 +13,9 @@ import { ACTION } from '@/wire/packets'
 export async function endFriendship(id: Id): Promise<void> {
   const db = database()
   await requestFriendRemoval(id)
-  await db.transaction(async (tx) => {
+  // Messages that are just being stored would bring the chat back, so the deletion waits for them.
+  await messageQueue(() => db.transaction(async (tx) => {
     await deleteFriend(id, tx)
-    await deleteMessage(id, ACTION.message, tx)
-    await deleteReply(id, ACTION.message, tx)
-  })
+    await deleteChat(id, ACTION.message, tx)
+  }))
 }

@@ -1,5 +1,5 @@
 import type { OfflineMessages } from '@/wire/message'
-import { ApiError, isRefusal } from '@/api/client'
+import { ApiError, isRefusal, isRefusedWith, TOKEN_EXPIRED } from '@/api/client'
 import { getOffline } from '@/api/message'
 import { clearaction } from '@/data/messages/messages'
 import { waitForFirstConnection } from '../connection/connection'
@@ -38,6 +38,10 @@ let mustFetchAgain = false
 let retryDelay = INITIAL_RETRY_DELAY_MS
 let retryTimer: ReturnType<typeof setTimeout> | undefined
 
+/** A refusal may be a passing fault of the server, so the backlog is requested this often before the app gives up. */
+const MAX_REFUSED_ATTEMPTS = 5
+let refusedAttempts = 0
+
 async function runCatchUp(): Promise<void> {
   // Connect first: later packets arrive over the connection, so the backlog needs to be fetched only once.
   await withTimeoutOrSignOut(waitForFirstConnection(), CONNECTION_TIMEOUT_MS).catch(() => {})
@@ -47,11 +51,22 @@ async function runCatchUp(): Promise<void> {
     after = await fetchBacklog(after)
   } while (mustFetchAgain && !hasSessionEnded())
   retryDelay = INITIAL_RETRY_DELAY_MS
+  refusedAttempts = 0
   if (hasSessionEnded())
     return
   handleDelayedEventPackets()
   // Don't await anything from here on: a reconnection meanwhile would share this run, which fetches nothing more.
   clearaction().catch(error => console.debug('old notices', error))
+}
+
+function isWorthRetrying(error: unknown): boolean {
+  if (!isRefusal(error))
+    return true
+  refusedAttempts++
+  if (refusedAttempts < MAX_REFUSED_ATTEMPTS && !isRefusedWith(error, TOKEN_EXPIRED))
+    return true
+  refusedAttempts = 0
+  return false
 }
 
 /** Fetches and handles what arrived while the app was away. Concurrent calls share one run; failures are retried. */
@@ -60,11 +75,10 @@ export function catchUp(): Promise<void> {
   currentRun ??= runCatchUp().catch((error) => {
     if (!(error instanceof ApiError) && !hasSessionEnded())
       console.error('backlog', error)
-    // Retrying doesn't help when the server has refused.
-    if (isRefusal(error))
-      handleDelayedEventPackets()
-    else
+    if (isWorthRetrying(error))
       scheduleCatchUp()
+    else
+      handleDelayedEventPackets()
     throw error
   }).finally(() => currentRun = undefined)
   return currentRun

@@ -3,6 +3,7 @@ import { FindUserById } from '@/api/friend'
 import { sameId } from '@/common/ids'
 import { serverNow } from '@/common/time/serverTime'
 import { setReplyRmove } from '@/data/chats/conversations'
+import { deleteChat } from '@/data/messages/deleteChat'
 import { updateRecall } from '@/data/messages/messages'
 import { applyPossiblyEarlyReceipt, updateUnRead } from '@/data/messages/readReceipts'
 import { editApply, insertApply } from '@/data/people/friendRequests'
@@ -61,8 +62,12 @@ export async function onFriendAccepted(packet: SocketPacket): Promise<SocketPack
   return { ...packet, content: '我通过了你的朋友验证请求，现在我们可以开始聊天了' }
 }
 
-export async function onUnfriended({ sender, timestamp }: SocketPacket): Promise<void> {
-  const peer = Number(sender)
+export async function onUnfriended(packet: SocketPacket): Promise<void> {
+  const peer = peerOf(packet)
   await deleteFriend(peer)
-  await setReplyRmove({ type: 'chat', sender: peer }, Number(timestamp))
+  // If the user has deleted the contact on another device, the chat is deleted here, too. Otherwise it only ends.
+  if (sameId(packet.sender, useUser().user?.id))
+    await deleteChat(peer, ACTION.message, undefined, Number(packet.timestamp))
+  else
+    await setReplyRmove({ type: 'chat', sender: peer }, Number(packet.timestamp))
 }

@@ -16,6 +16,20 @@ const isMessage = (packet: SocketPacket) => ['chats', 'calls'].includes(packetDe
 const opensOrClosesChat = createPacketMatcher('friendAccepted', 'unfriended', 'groupEntered', 'groupLost', 'groupDisbanded')
 const separatesMessages = (packet: SocketPacket) => opensOrClosesChat(packet) || (createPacketMatcher('memberLeft')(packet) && sameId(packet.content, useUser().user?.id))
 
+/** A refusal may be a passing fault of the server, so a packet that needs the refused request is retried this long. */
+const REFUSAL_RETRY_PERIOD_MS = 2 * 60_000
+/** When the server first refused a request that handling a packet needs, by the packet's id and action */
+const refusedSince = new Map<string, number>()
+
+function isWorthRetrying({ id, action }: SocketPacket, error: unknown): boolean {
+  if (!isRefusal(error))
+    return true
+  const key = `${id} ${action}`
+  const since = refusedSince.get(key) ?? performance.now()
+  refusedSince.set(key, since)
+  return performance.now() - since < REFUSAL_RETRY_PERIOD_MS
+}
+
 /**
  * Handles packets as if they had arrived one by one. A failing packet doesn't stop the others; returns those worth a
  * retry. Messages that `laterPackets` recall are stored as recalled.
@@ -31,7 +45,7 @@ export async function tryToHandlePackets(packets: SocketPacket[], laterPackets: 
     }
     catch (error) {
       console.error('packet', packet.action, packet.id, error)
-      if (!isRefusal(error))
+      if (isWorthRetrying(packet, error))
         failed.add(packet)
     }
   }

@@ -1,6 +1,9 @@
 import type { ChatPeerAndRights } from './chatPeerAndRights'
 import type { ChatHistoryState } from '@/components/chat/useChatHistory'
+import { createChatReference } from '@/data/chats/chatReference'
+import { recountUnreadMessages } from '@/data/chats/upsertChatsFromMessages'
 import { isOwnMessage } from '@/data/people/authors'
+import { database } from '@/db/currentDatabase'
 import { markChatAsRead } from '@/features/chats/readChat'
 import { usePage } from '@/frame/page'
 import { messageQueue } from '@/messaging/queues'
@@ -18,10 +21,13 @@ export function useMarkAsRead({ peer, action }: ChatPeerAndRights, { chunks }: C
 
   const isBeingStored = () => chunks.value.some(({ rows }) => rows.some(row => row.id < 0 && !isOwnMessage(row)))
 
+  const recount = () => recountUnreadMessages([createChatReference(peer, action)], database())
+
   page.onHide(() => {
-    // When the user leaves, some displayed messages may still be being stored. Marks them as read afterwards.
-    if (isVisible && isBeingStored())
-      messageQueue(markRead).catch(error => console.debug('reading', error))
+    // When the user leaves, some messages may still be being stored. Afterwards, marks them as read if they were
+    // displayed. Others, such as replies, must be counted as unread then: while the chat was open, they weren't.
+    if (isVisible)
+      messageQueue(isBeingStored() ? markRead : recount).catch(error => console.debug('reading', error))
     isVisible = false
   })
   page.onShow(() => {

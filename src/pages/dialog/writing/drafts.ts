@@ -23,25 +23,40 @@ const SAVE_DELAY_MS = 500
 const beingStored = new Set<string>()
 
 /**
- * Saves the unsent text of a chat, and restores it when the chat is opened again. `sendDraft` keeps a sent text until
- * it is stored as a message.
+ * Saves the unsent text of a chat, and restores it when the chat is opened again. Several windows of a chat may be
+ * open, for example after a search in it: they share the draft. `sendDraft` keeps a sent text until it is stored as a
+ * message.
  */
 export function useChatDraft({ type, id }: ChatReference) {
   const user = useUser().user!.id
   const chat = `${type} ${id}`
   const drafts = () => getItem(`${user}_DRAFTS`) ?? {}
   const textsBeingSent = () => getItem(`${user}_LEAVING`) ?? {}
-  let text = drafts()[chat] ?? ''
+  const savedText = () => drafts()[chat] ?? ''
+  let text = savedText()
+  /** The saved text that this window knows. If another one is saved now, it comes from another window. */
+  let knownText = text
+  let cancelSave = () => {}
 
   function save() {
-    const { [chat]: savedText = '', ...others } = drafts()
-    if (text !== savedText)
+    cancelSave()
+    const { [chat]: _, ...others } = drafts()
+    if (text !== savedText())
       setItem(`${user}_DRAFTS`, text ? { ...others, [chat]: text } : others)
+    knownText = savedText()
   }
   const page = usePage()
   page.onHide(save)
 
-  let cancelSave = () => {}
+  /** Counts how often another window has changed the draft, so that the text field appears anew with the saved text */
+  const changesElsewhere = ref(0)
+  page.onShow(() => {
+    if (savedText() === knownText)
+      return
+    text = knownText = savedText()
+    changesElsewhere.value++
+  })
+
   function setDraft(newText: string) {
     text = newText
     cancelSave()
@@ -71,7 +86,7 @@ export function useChatDraft({ type, id }: ChatReference) {
     catch (error) {
       // The message couldn't be stored: puts its text back into the draft. Saves the draft at once, because the page
       // with the text field may be closed already.
-      text = sentText + text
+      text = sentText + (text === knownText ? savedText() : text)
       save()
       throw error
     }
@@ -98,5 +113,5 @@ export function useChatDraft({ type, id }: ChatReference) {
 
   /** Returns the current draft, for filling the text field when it appears. */
   const draft = () => text
-  return { draft, isRestored, setDraft, sendDraft }
+  return { draft, isRestored, changesElsewhere, setDraft, sendDraft }
 }
