@@ -410,7 +410,7 @@ it('asks nothing about an earlier attempt when the next one is about somebody or
   const other = (await product.productList({ pageNum: 1, pageSize: 9 }, {})).content!.find(({ productId }) => productId !== mug.productId)!
   const delivery = { userAddressId, orderSource: 'web' }
   expect(await lose('/shop/api/order/create', () => order.orderCreate({ ...delivery, shopId: mug.shopId, productId: mug.productId, skuId: mug.productId * 100 + 1, purchaseQuantity: 1, skuInfo: '', sourceType: 'merchant', logisticsId: 11111, totalAmount: '19.9', scorePrice: '0', shippingFee: '0' }))).toBe('lost')
-  await cart.addToCart({ productId: other.productId, skuId: other.productId * 100 + 1, quantity: 1, valueId: '', specsValue: '' })
+  await cart.addToCart({ productId: other.productId, skuId: other.productId * 100 + 1, quantity: 1, valueId: '', specsValue: '', skuIndex: 0, skuObj: {} as Sku })
   const ids = (await cart.cartList(1, 10)).data.data.flatMap(([, lines]) => lines).map(({ cartId }) => String(cartId))
   const [{ productId, totalAmount, scorePrice, shippingFee }] = (await order.orderCartOrder(ids, String(userAddressId))).data
   const { data: [{ orderId }] } = await order.orderorderBatch({ ...delivery, ids, totalAmount, scorePrice, shippingFee }, [productId])
