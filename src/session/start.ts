@@ -47,7 +47,7 @@ async function openStore(): Promise<boolean> {
       sessionState.phase = 'failed'
       const shouldRebuild = tries > MAX_ATTEMPTS && !(error instanceof DatabaseBusy || error instanceof DatabaseFull)
       const [message, confirmText] = shouldRebuild ? [REBUILD_MESSAGE, '重新建立'] : [explainError(error), '重试']
-      if (!await confirm(message, { title: '温馨提示', confirmText, cancelText: '退出登录', ignoresBackKey: true }))
+      if (!await confirm(message, { title: '温馨提示', confirmText, cancelText: '退出登录', ignoresBackKey: true, isAboveAllPages: true }))
         return false
       if (shouldRebuild)
         markDatabaseDamaged(user.id)

@@ -31,6 +31,11 @@ export interface OpenPage {
   ready: boolean
   /** Whether the page is on top and the app in front, so that its show hooks have run and its hide hooks haven't */
   isShown: boolean
+  /**
+   * The page's element, once the page is ready. What fills the screen, such as a picture, is placed in it, so that pages
+   * that open later cover it.
+   */
+  element?: HTMLElement
   /** How many loading masks the user has cancelled on this page, so that `createStillOnPageCheck` notices it */
   cancelledWaits: number
 }
@@ -112,8 +117,9 @@ export function runShowAndHideHooks(): void {
 }
 
 /** Marks a page as mounted and runs its hooks for being shown and being ready. */
-export function markReadyAndRunHooks(page: OpenPage): void {
+export function markReadyAndRunHooks(page: OpenPage, element?: HTMLElement): void {
   page.ready = true
+  page.element = element
   runShowAndHideHooks()
   runPageHook(page, 'ready')
 }
