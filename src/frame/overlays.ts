@@ -1,6 +1,6 @@
 import type { OpenPage } from './stack/stack'
 import { computed, reactive, shallowReactive, watch } from 'vue'
-import { topPage } from './stack/stack'
+import { activePage, topPage } from './stack/stack'
 
 export type HintType = 'success' | 'failed'
 
@@ -70,7 +70,7 @@ export interface LoadingTask extends PageOverlay {
  */
 export const loadingTasks = shallowReactive<LoadingTask[]>([])
 
-const isShown = ({ page }: PageOverlay) => !page || page === topPage()
+const isShown = ({ page }: PageOverlay) => !page || page === activePage()
 export const shownDialog = computed(() => dialogs.find(isShown))
 export const shownSheet = computed(() => sheets.findLast(isShown))
 export const shownTask = computed(() => loadingTasks.findLast(isShown))

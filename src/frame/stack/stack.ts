@@ -85,6 +85,10 @@ export function topPage(): OpenPage | undefined {
   return pages.at(-1)
 }
 
+const deactivatedPage = shallowRef<OpenPage>()
+/** The page on top, unless it was deactivated */
+export const activePage = (): OpenPage | undefined => topPage() === deactivatedPage.value ? undefined : topPage()
+
 export function runPageHook(page: OpenPage, hook: Hook, listeners = [...page.hooks[hook]]): Promise<unknown> {
   return Promise.all(listeners.map(async (listener) => {
     try {
@@ -103,7 +107,7 @@ export function runPageHook(page: OpenPage, hook: Hook, listeners = [...page.hoo
  * was displayed and the show hooks of the one that is displayed now.
  */
 export function runShowAndHideHooks(): void {
-  const top = isAppInFront.value ? topPage() : undefined
+  const top = isAppInFront.value ? activePage() : undefined
   for (const page of [...inactiveTabs, ...pages]) {
     if (page.isShown && page !== top) {
       page.isShown = false
@@ -114,6 +118,15 @@ export function runShowAndHideHooks(): void {
     top.isShown = true
     runPageHook(top, 'show')
   }
+}
+
+/**
+ * Makes the top page a mere background, for example of the notice that its user was signed out: ends what it does only
+ * while it is shown, such as recording, and hides its questions. Another page must replace it.
+ */
+export function deactivateTopPage(): void {
+  deactivatedPage.value = topPage()
+  runShowAndHideHooks()
 }
 
 /** Marks a page as mounted and runs its hooks for being shown and being ready. */
