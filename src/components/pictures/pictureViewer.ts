@@ -1,6 +1,6 @@
 import type PhotoSwipe from 'photoswipe'
 import type { SlideData } from 'photoswipe'
-import { closeWithPage } from '@/frame/above/fullScreenLayer'
+import { closeWithPage } from '@/frame/above/closeWithPage'
 import { topPage } from '@/frame/stack/stack'
 import { readPictureSize } from '@/platform/pictureSize'
 import { suppressNextClick } from '../longPress'
