@@ -1,6 +1,7 @@
 import type { APIRequestContext, Browser, CDPSession, Page } from '@playwright/test'
 import type { Person } from './people'
-import { chatAddress, message } from './chats'
+import { Buffer } from 'node:buffer'
+import { chatAddress, message, sendPictureThroughServer } from './chats'
 import { expectVideoPlaying, trackDevices } from './devices'
 import { button, createFriends, createPerson, devRequest, expectPage, openApp, openPage, receivedRequests, requestAs, simulatePhoneEvent, topPage } from './people'
 import { expect, test } from './test'
@@ -124,6 +125,29 @@ test('a call is refused, cancelled, missed or meets a busy user, and the next ca
   await openPage(his, chatAddress(anna).slice(2))
   await expect(topPage(hers).getByRole('article')).toHaveText([/对方已拒绝/, /已取消/, /已取消/, /通话时长/])
   await expect(topPage(his).getByRole('article')).toHaveText([/已拒绝/, /对方已取消/, /对方已取消/, /通话时长/])
+})
+
+test('an answered call covers a question and a picture, which then wait on their own pages', async ({ browser, request }) => {
+  const { anna, bo, hers, his } = await openTwoFriends(request, browser)
+  await simulatePhoneEvent(his, 'permission', { name: 'camera', state: 'blocked' })
+  await openPage(his, '/pages/index/scan')
+  const question = his.getByRole('alertdialog', { name: '权限申请' })
+  await expect(question).toBeVisible()
+  await startCall(hers, his, bo)
+  await button(his, '麦克风').click()
+  await button(his, '挂断').click()
+  await question.getByRole('button', { name: '取消' }).click()
+  await expectPage(his, 'pages/member/setting')
+
+  await sendPictureThroughServer(request, anna, bo, 'dot.png', Buffer.from('iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg==', 'base64'))
+  await openPage(his, chatAddress(anna).slice(2))
+  await button(his, '查看图片').click()
+  const closePicture = his.getByRole('button', { name: '关闭', exact: true })
+  await expect(closePicture).toBeVisible()
+  await startCall(hers, his, bo)
+  await button(his, '挂断').click()
+  await closePicture.click()
+  await expect(closePicture).toBeHidden()
 })
 
 test('a cancelled call leaves one record, even if the called app restarts', async ({ browser, request }) => {

@@ -1,5 +1,5 @@
 import type { Person } from './people'
-import { button, createPerson, devRequest, expectHint, expectPage, fieldByPlaceholder, openApp, openPage, tapAndPause, topPage } from './people'
+import { button, createPerson, devRequest, expectHint, expectPage, fieldByPlaceholder, openApp, openPage, simulatePhoneEvent, tapAndPause, topPage } from './people'
 import { expect, test } from './test'
 
 const HERE = { latitude: 39.9, longitude: 116.4 }
@@ -59,4 +59,14 @@ test('without a position, the page explains the problem and offers a solution', 
   await expect(button(page, '筛选')).toHaveCount(0)
   await expect(button(page, '一键开启')).toBeVisible()
   expect(await devRequest(request, 'requests?path=/near')).toEqual([])
+
+  await simulatePhoneEvent(page, 'back')
+  await simulatePhoneEvent(page, 'permission', { name: 'position', state: 'blocked' })
+  await openPage(page, '/pages/people_nearby/index')
+  const question = page.getByRole('alertdialog', { name: '权限申请' })
+  await question.getByRole('button', { name: '取消' }).click()
+  // The question must not return when it closes.
+  await page.waitForTimeout(800)
+  await expect(question).toBeHidden()
+  await expectPage(page, 'pages/people_nearby/index')
 })

@@ -1,5 +1,6 @@
 import type { Browser, Page } from '@playwright/test'
-import { button, createFriends, createPerson, devRequest, expectHint, expectPage, fieldByPlaceholder, openApp, receivedRequests, simulatePhoneEvent, tapAndPause, topPage, waitForAnimations } from './people'
+import { trackDevices } from './devices'
+import { button, createFriends, createPerson, devRequest, expectHint, expectPage, fieldByPlaceholder, openApp, openPage, receivedRequests, simulatePhoneEvent, tapAndPause, topPage, waitForAnimations } from './people'
 import { solvePuzzleAndGetCode } from './puzzle'
 import { expect, test } from './test'
 
@@ -64,6 +65,9 @@ test('a new user registers with an avatar and signs in', async ({ page, request 
 test('signing in with a new browser requires a code, and signs out the first one', async ({ page, browser, request }) => {
   await signIn(page, '13800000001', PASSWORD)
   await expectChatTab(page)
+  // An open question doesn't hide why the user was signed out.
+  await openPage(page, '/pages/member/setting')
+  await button(page, '退出登录').click()
 
   const other = await newBrowser(browser)
   await signIn(other, '13800000001', PASSWORD)
@@ -328,9 +332,13 @@ test('a banned user is informed and signed out', async ({ page, request }) => {
   const { user } = await createPerson(request, '林夏')
   await signIn(page, user.telephone.slice(3), PASSWORD)
   await expect(page.getByText('空无一人，快找个人聊聊吧~').first()).toBeVisible()
+  const openDevices = await trackDevices(page)
+  await openPage(page, '/pages/index/scan')
+  await expect.poll(openDevices).toEqual(['video'])
   await devRequest(request, 'ban', { userId: user.id })
   const dialog = page.getByRole('alertdialog', { name: '登录提示' })
   await expect(dialog).toContainText('已被系统禁用')
+  expect(await openDevices()).toEqual([])
   await dialog.getByRole('button').click()
   await expect(button(page, '登录')).toBeVisible()
 })

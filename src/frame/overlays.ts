@@ -1,12 +1,31 @@
-import { reactive, shallowReactive } from 'vue'
-import { topPage } from './stack/stack'
+import type { OpenPage } from './stack/stack'
+import { computed, reactive, shallowReactive, watch } from 'vue'
+import { activePage, topPage } from './stack/stack'
 
 export type HintType = 'success' | 'failed'
 
 const HINT_MS = 2000
 const TOAST_MS = 1500
 
-export interface Dialog {
+/**
+ * A question, sheet or mask. It belongs to the page that was on top when it opened: it is shown only while that page is
+ * on top, and ends when that page closes.
+ */
+interface PageOverlay {
+  /** Undefined for what the user has to see whatever page is open */
+  page?: OpenPage
+}
+
+interface Question extends PageOverlay {
+  /**
+   * Whether the question appears where the user may be tapping already: right after another one, or when a page above it
+   * closes. Its buttons then react after a moment, so that this tap doesn't answer it.
+   */
+  isFollowUp: boolean
+  cancel: () => void
+}
+
+export interface Dialog extends Question {
   title: string
   content: string
   confirmText: string
@@ -16,11 +35,6 @@ export interface Dialog {
   danger?: boolean
   ignoresBackKey?: boolean
   key: symbol
-  /**
-   * Whether the dialog was opened right after another one. Its buttons then react after a moment, so that a double tap
-   * in the first dialog doesn't answer this one.
-   */
-  isFollowUp: boolean
   close: (confirmed: boolean) => void
 }
 
@@ -29,7 +43,7 @@ export interface SheetAction {
   danger?: boolean
 }
 
-export interface ActionSheet {
+export interface ActionSheet extends Question {
   title?: string
   actions: SheetAction[]
   close: (chosen: number | undefined) => void
@@ -41,7 +55,7 @@ export const overlays = reactive({
 })
 export const dialogs = shallowReactive<Dialog[]>([])
 export const sheets = shallowReactive<ActionSheet[]>([])
-export interface LoadingTask {
+export interface LoadingTask extends PageOverlay {
   text: string
   /** The task's progress from 0 to 1, if known */
   progress?: number
@@ -56,10 +70,27 @@ export interface LoadingTask {
  */
 export const loadingTasks = shallowReactive<LoadingTask[]>([])
 
+const isShown = ({ page }: PageOverlay) => !page || page === activePage()
+export const shownDialog = computed(() => dialogs.find(isShown))
+export const shownSheet = computed(() => sheets.findLast(isShown))
+export const shownTask = computed(() => loadingTasks.findLast(isShown))
+
+watch(topPage, () => [...dialogs, ...sheets].forEach(question => question.isFollowUp = true), { flush: 'sync' })
+
 function removeFrom<T>(list: T[], item: T): void {
   const index = list.indexOf(item)
   if (index >= 0)
     list.splice(index, 1)
+}
+
+function addQuestion<T extends Question>(list: T[], question: T): void {
+  list.push(question)
+  question.page?.hooks.unload.add(question.cancel)
+}
+
+function removeQuestion<T extends Question>(list: T[], question: T): void {
+  removeFrom(list, question)
+  question.page?.hooks.unload.delete(question.cancel)
 }
 
 let hintTimer: ReturnType<typeof setTimeout> | undefined
@@ -91,6 +122,8 @@ export interface DialogOptions {
    * Prevents the back key from cancelling the dialog, because its cancel button has consequences, such as signing out.
    */
   ignoresBackKey?: boolean
+  /** Shows the dialog above whatever page opens, and keeps it when the current one closes. */
+  isAboveAllPages?: boolean
   /** When this promise resolves, the question is obsolete: closes the dialog as if cancelled. */
   until?: Promise<unknown>
 }
@@ -99,51 +132,60 @@ const DOUBLE_TAP_MS = 400
 let lastClosedAt = -Infinity
 
 /**
- * Asks a question in a dialog and returns whether the user has confirmed it. While another dialog is open, the new one
- * waits.
+ * Asks a question in a dialog and returns whether the user has confirmed it; false also if the page that is open now
+ * closes. While another dialog is open, the new one waits. After a wait, first make sure that the right page is on top,
+ * with `createStillOnPageCheck` or `page.waitUntilOnTop`.
  */
-export function confirm(content: string, { until, ...options }: DialogOptions = {}): Promise<boolean> {
+export function confirm(content: string, { until, isAboveAllPages, ...options }: DialogOptions = {}): Promise<boolean> {
   return new Promise((resolve) => {
     const dialog: Dialog = {
       title: '',
       confirmText: '确定',
       cancelText: '取消',
       ...options,
+      page: isAboveAllPages ? undefined : topPage(),
       content,
       key: Symbol('dialog'),
-      isFollowUp: dialogs.length > 0 || performance.now() - lastClosedAt < DOUBLE_TAP_MS,
+      isFollowUp: !!shownDialog.value || performance.now() - lastClosedAt < DOUBLE_TAP_MS,
       close(confirmed) {
         lastClosedAt = performance.now()
-        removeFrom(dialogs, dialog)
+        removeQuestion(dialogs, dialog)
         resolve(confirmed)
       },
+      cancel: () => dialog.close(false),
     }
-    dialogs.push(dialog)
-    until?.then(() => dialogs.includes(dialog) && dialog.close(false))
+    addQuestion(dialogs, dialog)
+    until?.then(() => dialogs.includes(dialog) && dialog.cancel())
   })
 }
 
-/** Shows a message in a dialog with one button. */
+/** Shows a message in a dialog with one button, above all pages. */
 export function showAlert(content: string, options: DialogOptions = {}): Promise<boolean> {
-  return confirm(content, { cancelText: '', ...options })
+  return confirm(content, { cancelText: '', isAboveAllPages: true, ...options })
 }
 
-/** Shows an action sheet and returns the index of the chosen action, or undefined if the user cancels. */
+/**
+ * Shows an action sheet and returns the index of the chosen action, or undefined if the user cancels or the page
+ * closes.
+ */
 export function showActionSheet(actions: (string | SheetAction)[], title?: string): Promise<number | undefined> {
   return new Promise((resolve) => {
     const sheet: ActionSheet = {
+      page: topPage(),
+      isFollowUp: false,
       title,
       actions: actions.map(action => typeof action === 'string' ? { text: action } : action),
       close(chosen) {
-        removeFrom(sheets, sheet)
+        removeQuestion(sheets, sheet)
         resolve(chosen)
       },
+      cancel: () => sheet.close(undefined),
     }
-    sheets.push(sheet)
+    addQuestion(sheets, sheet)
   })
 }
 
-/** Masks the app until the returned function is called. The user can't cancel the mask. */
+/** Masks the app, whatever page opens, until the returned function is called. The user can't cancel the mask. */
 export function showLoadingMask(text = '加载中'): () => void {
   const task = { text }
   loadingTasks.push(task)
@@ -160,17 +202,30 @@ async function runMasked<T>(task: LoadingTask, work: Promise<T>): Promise<T> {
   }
 }
 
-/** Masks the app and shows the progress while `work` runs. Going back aborts the signal that `work` receives. */
-export function withProgressMask<T>(text: string, work: (onProgress: (share: number) => void, signal: AbortSignal) => Promise<T>): Promise<T> {
+/**
+ * The page whose progress mask has just disappeared. If another one follows at once, as when a form uploads several
+ * files, it belongs to the same page, although a call may cover that page by now.
+ */
+let pageInProgress: OpenPage | undefined
+
+/** Masks the page and shows the progress while `work` runs. Going back aborts the signal that `work` receives. */
+export async function withProgressMask<T>(text: string, work: (onProgress: (share: number) => void, signal: AbortSignal) => Promise<T>): Promise<T> {
   const controller = new AbortController()
-  const task = shallowReactive<LoadingTask>({ text, progress: 0, cancel: () => controller.abort() })
-  return runMasked(task, work(share => task.progress = share, controller.signal))
+  const page = pageInProgress ?? topPage()
+  const task = shallowReactive<LoadingTask>({ page, text, progress: 0, cancel: () => controller.abort() })
+  try {
+    return await runMasked(task, work(share => task.progress = share, controller.signal))
+  }
+  finally {
+    pageInProgress = page
+    setTimeout(() => pageInProgress = undefined)
+  }
 }
 
-/** Masks the app while `work` runs. Going back removes the mask, but `work` continues. */
+/** Masks the page while `work` runs. Going back removes the mask, but `work` continues. */
 export function withLoadingMask<T>(text: string, work: Promise<T>): Promise<T> {
   const page = topPage()
-  const task: LoadingTask = { text, cancel() {
+  const task: LoadingTask = { page, text, cancel() {
     removeFrom(loadingTasks, task)
     if (page)
       page.cancelledWaits++
@@ -179,29 +234,16 @@ export function withLoadingMask<T>(text: string, work: Promise<T>): Promise<T> {
 }
 
 /**
- * Closes action sheets and questions as if cancelled, for example when a call opens over them. Dialogs stay open if
- * they only inform the user or ignore the back key.
- */
-export function dismissQuestions(): void {
-  for (const sheet of [...sheets])
-    sheet.close(undefined)
-  for (const dialog of dialogs.filter(({ cancelText, ignoresBackKey }) => cancelText && !ignoresBackKey))
-    dialog.close(false)
-}
-
-/**
  * Handles the back key while something covers the pages: closes the top sheet or dialog, or cancels the loading task.
  * Returns false if nothing covers them; true also if the dialog or task can't be cancelled.
  */
 export function closeTopOverlay(): boolean {
-  const wasLoading = loadingTasks.length > 0
-  const sheet = sheets.at(-1)
-  const dialog = dialogs[0]
+  const [sheet, dialog, task] = [shownSheet.value, shownDialog.value, shownTask.value]
   if (sheet)
-    sheet.close(undefined)
+    sheet.cancel()
   else if (dialog)
-    dialog.cancelText && !dialog.ignoresBackKey && dialog.close(false)
+    dialog.cancelText && !dialog.ignoresBackKey && dialog.cancel()
   else
-    loadingTasks.at(-1)?.cancel?.()
-  return !!sheet || !!dialog || wasLoading
+    task?.cancel?.()
+  return !!(sheet || dialog || task)
 }

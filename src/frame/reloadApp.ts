@@ -1,10 +1,11 @@
+import type { OpenPage } from './stack/stack'
 import { watch } from 'vue'
 import { onMissingScript } from '@/platform/missingScripts'
 import { getItem, setItem } from '@/store/cache'
 import { useUser } from '@/store/user'
 import { isAnyInputUnsaved } from './fields/unsavedInput'
 import { confirm, hint_text } from './overlays'
-import { pages } from './stack/stack'
+import { pages, topPage } from './stack/stack'
 
 declare module '@/store/cache' {
   interface StoredValues {
@@ -43,21 +44,23 @@ function reload(): void {
   location.reload()
 }
 
-let isAsking = false
+/** The pages on which the question is open; one may be covered by another page that needs the reload, too. */
+const askingPages = new Set<OpenPage>()
 let isDeclined = false
 
 /** Asks the user whether to reload the app, which would end a call and may lose unsaved input. */
 async function offerReload(hasNewVersion: boolean): Promise<void> {
-  if (isAsking)
+  const page = topPage()!
+  if (askingPages.has(page))
     return
-  isAsking = true
+  askingPages.add(page)
   const reason = hasNewVersion ? 'Mivora有新版本了，刷新后才能继续打开' : '刚才网络不稳定，刷新后才能继续打开'
   const consequence = useUser().onLine ? '。通话会中断' : isAnyInputUnsaved() ? '。已编辑的内容可能不会保留' : ''
   if (await confirm(reason + consequence, { confirmText: '刷新', cancelText: '稍后' }))
     reload()
   else
     isDeclined = true
-  isAsking = false
+  askingPages.delete(page)
 }
 
 /**

@@ -4,7 +4,7 @@ import { deleteUserDatabaseFiles } from '@/db/currentDatabase'
 import { emitAppEvent } from '@/frame/appEvents'
 import { dialogs, showAlert, withLoadingMask } from '@/frame/overlays'
 import { WELCOME_PAGE } from '@/frame/stack/routes'
-import { navigate, topPage } from '@/frame/stack/stack'
+import { activePage, navigate } from '@/frame/stack/stack'
 import { setTabBadge, tabBar } from '@/frame/tabBar/tabBar'
 import { deleteAllDownloads } from '@/platform/downloads'
 import { deleteIndexedDb, outboxDbNameOf } from '@/platform/indexedDb'
@@ -54,7 +54,7 @@ export async function signOutLocally(): Promise<void> {
 
 export function openWelcomePage(): void {
   setTimeout(() => {
-    if (topPage()?.route.path !== WELCOME_PAGE.slice(1))
+    if (activePage()?.route.path !== WELCOME_PAGE.slice(1))
       navigate('reLaunch', WELCOME_PAGE)
   }, WELCOME_DELAY_MS)
 }

@@ -13,7 +13,7 @@ import { useUser } from '@/store/user'
 import { enqueueAccountChange } from './accountQueue'
 import { isPublicRoute, RouteGuard } from './guard'
 import { sessionServices } from './services'
-import { sessionState, showListsAsLoadingDuring } from './sessionState'
+import { sessionState, showListsAsLoadingDuring, waitUntilSessionReady } from './sessionState'
 import { logout, remove_user } from './signOut'
 import { fetchAndStoreInitialData, hasStoredContacts, refreshContactsAndGroupsWhenDue } from './syncAccount'
 import { retryTokenInvalidations } from './tokenInvalidation'
@@ -47,7 +47,7 @@ async function openStore(): Promise<boolean> {
       sessionState.phase = 'failed'
       const shouldRebuild = tries > MAX_ATTEMPTS && !(error instanceof DatabaseBusy || error instanceof DatabaseFull)
       const [message, confirmText] = shouldRebuild ? [REBUILD_MESSAGE, '重新建立'] : [explainError(error), '重试']
-      if (!await confirm(message, { title: '温馨提示', confirmText, cancelText: '退出登录', ignoresBackKey: true }))
+      if (!await confirm(message, { title: '温馨提示', confirmText, cancelText: '退出登录', ignoresBackKey: true, isAboveAllPages: true }))
         return false
       if (shouldRebuild)
         markDatabaseDamaged(user.id)
@@ -64,7 +64,9 @@ async function offerRepair(): Promise<void> {
   if (!userId || userId !== currentDatabase.value?.userId)
     return
   markDatabaseDamaged(userId)
-  if (await confirm('本机的聊天记录有损坏，重新打开应用后会自动修复。', { title: '温馨提示', confirmText: '立即修复', cancelText: '稍后' }))
+  // While the user is signing in, the page changes, which would cancel the question.
+  await waitUntilSessionReady()
+  if (currentDatabase.value?.userId === userId && await confirm('本机的聊天记录有损坏，重新打开应用后会自动修复。', { title: '温馨提示', confirmText: '立即修复', cancelText: '稍后' }))
     location.reload()
 }
 

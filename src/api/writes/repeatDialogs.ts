@@ -12,8 +12,9 @@ export function createRepeatDialogs() {
   return {
     /** Asks whether to repeat the write; returns undefined if the user has left the page. */
     async askToRepeat(question: string): Promise<boolean | undefined> {
-      if (await canContinue())
-        return confirm(question, { confirmText: '再来一次', cancelText: '不用了', ignoresBackKey: true })
+      const isRepeated = await canContinue() && await confirm(question, { confirmText: '再来一次', cancelText: '不用了', ignoresBackKey: true })
+      // The question is also cancelled when its page closes, which is no answer.
+      return await canContinue() ? isRepeated : undefined
     },
     async tell(text: string): Promise<void> {
       if (await canContinue())

@@ -2,6 +2,7 @@ import type { AdReward } from '@/wire/advertisement'
 import { createApp } from 'vue'
 import { reportAdWatched, requestAdTicket } from '@/api/advertisement'
 import { isNoResponseError } from '@/api/client'
+import { closeWithPage } from '@/frame/above/closeWithPage'
 import { topPage } from '@/frame/stack/stack'
 import { createStillOnPageCheck } from '@/frame/stillOnPageCheck'
 import { getRewardedAdProvider } from '@/platform/advertisement'
@@ -14,23 +15,16 @@ import AdVideo from './AdVideo.vue'
 function showPlaceholderAd(): Promise<boolean> {
   return new Promise((resolve) => {
     const page = topPage()!
-    const container = document.querySelector('#app > .phone')!.appendChild(document.createElement('div'))
+    const container = page.element!.appendChild(document.createElement('div'))
     const adVideo = createApp(AdVideo, { onEnd: end })
-    const leave = () => end(false)
-    const back = () => {
-      leave()
-      return false
-    }
+    const stopClosing = closeWithPage(page, () => end(false))
 
     function end(watched: boolean) {
       adVideo.unmount()
       container.remove()
-      page.backGuards.splice(page.backGuards.indexOf(back), 1)
-      page.hooks.unload.delete(leave)
+      stopClosing()
       resolve(watched)
     }
-    page.backGuards.push(back)
-    page.hooks.unload.add(leave)
     adVideo.mount(container)
   })
 }

@@ -11,7 +11,7 @@ async function pickWithoutCamera(shell: 'android' | 'ios', way: number): Promise
   vi.resetModules()
   vi.doMock('@/platform/platform', () => ({ platform: shell, isNativeApp: true, get_appType: () => 5 }))
   vi.doMock('@/frame/overlays', () => ({ showActionSheet: async () => way, toast: () => {} }))
-  vi.doMock('@/frame/navigation', () => ({ jump_url: () => {} }))
+  vi.doMock('@/frame/navigation', () => ({ openPageForResult: async () => {} }))
   vi.doMock('@/platform/pickFiles', () => ({ canOpenCamera: true, pickFiles: async () => [new File(['a'], 'a.jpg', { type: 'image/jpeg' })] }))
   vi.doMock('@capacitor/camera', () => {
     const states = async () => ({ camera: 'denied', photos: 'prompt' })

@@ -1,5 +1,6 @@
 import type PhotoSwipe from 'photoswipe'
 import type { SlideData } from 'photoswipe'
+import { closeWithPage } from '@/frame/above/closeWithPage'
 import { topPage } from '@/frame/stack/stack'
 import { readPictureSize } from '@/platform/pictureSize'
 import { suppressNextClick } from '../longPress'
@@ -85,12 +86,10 @@ function detectLongPress(viewer: PhotoSwipe, onLongPress: () => void): () => boo
 /** Shown instead of a picture whose message was recalled while the viewer is open */
 const RECALLED_SLIDE: SlideData = { ...DEFAULT_SIZE, html: '<p style="display: grid; height: 100%; color: #fff; place-items: center">图片已撤回</p>' }
 
-/** Places the viewer above the pages, but below dialogs and toasts. */
-const Z_INDEX = '2900'
-
 /**
- * Shows pictures full screen, with swiping, pinching and double tap. A tap, pulling down or the back key closes them.
- * `watchRemovals` receives a function that replaces a recalled picture by a notice, and returns its clean-up.
+ * Shows pictures full screen, with swiping, pinching and double tap. A tap, pulling down or the back key closes them; an
+ * answered call covers them. `watchRemovals` receives a function that replaces a recalled picture by a notice, and
+ * returns its clean-up.
  */
 export async function openPictureViewer(
   pictures: ViewedPicture[],
@@ -114,13 +113,15 @@ export async function openPictureViewer(
   const viewer = new Viewer({
     dataSource: slides,
     index: current,
-    appendToEl: frame,
+    appendToEl: page.element,
     getViewportSizeFn: () => ({ x: frame.clientWidth, y: frame.clientHeight }),
     showHideAnimationType: 'fade',
     bgOpacity: 1,
     loop: false,
     tapAction: 'close',
     trapFocus: false,
+    // The app handles Escape like the back key, which may belong to a page above.
+    escKey: false,
     arrowPrev: false,
     arrowNext: false,
     zoom: false,
@@ -141,24 +142,13 @@ export async function openPictureViewer(
 
   /** The viewer can't be closed during its opening animation: waits until that has ended. */
   const runWhenOpen = (end: () => void) => viewer.opener.isOpening ? viewer.on('openingAnimationEnd', end) : end()
-  const back = () => {
-    runWhenOpen(() => viewer.close())
-    return false
-  }
-  const leave = () => runWhenOpen(() => viewer.destroy())
-  page.backGuards.push(back)
-  page.hooks.unload.add(leave)
-  viewer.on('destroy', () => {
-    page.backGuards.splice(page.backGuards.indexOf(back), 1)
-    page.hooks.unload.delete(leave)
-  })
+  viewer.on('destroy', closeWithPage(page, () => runWhenOpen(() => viewer.close())))
   viewer.init()
   const stopWatching = watchRemovals?.((at) => {
     slides[at] = RECALLED_SLIDE
     viewer.refreshSlideContent(at)
   })
   viewer.on('destroy', () => stopWatching?.())
-  viewer.element!.style.setProperty('--pswp-root-z-index', Z_INDEX)
   // The browser's own menu would interrupt the long press.
   viewer.element!.addEventListener('contextmenu', event => onLongPress && event.preventDefault())
 }

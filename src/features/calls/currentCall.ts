@@ -2,7 +2,6 @@ import type { Call } from './call'
 import { shallowRef, watch } from 'vue'
 import { emitAppEvent } from '@/frame/appEvents'
 import { sounds } from '@/frame/core'
-import { dismissQuestions } from '@/frame/overlays'
 import { navigate } from '@/frame/stack/stack'
 import { sendBufferTag } from '@/messaging/connection/connection'
 import { onAppUnload } from '@/platform/appLifecycle'
@@ -68,9 +67,7 @@ const callPageUrl = (call: Call) => {
 
 /** Opens the page of a call. If the page can't open, ends the call, which would otherwise continue invisibly. */
 export function openCallPage(call: Call, method: 'navigateTo' | 'redirectTo' = 'navigateTo'): void {
-  if (navigate(method, callPageUrl(call)))
-    dismissQuestions()
-  else
+  if (!navigate(method, callPageUrl(call)))
     call.leave()
 }
 

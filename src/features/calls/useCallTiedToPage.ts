@@ -1,7 +1,7 @@
 import type { ShallowRef } from 'vue'
 import type { Call } from './call'
 import { shallowRef, watch } from 'vue'
-import { confirm, dismissQuestions } from '@/frame/overlays'
+import { confirm } from '@/frame/overlays'
 import { usePage } from '@/frame/page'
 import { currentCall } from './currentCall'
 
@@ -22,10 +22,7 @@ export function useCallTiedToPage<Kind extends Call>(isMine: (call: Call | undef
   }
   watch(currentCall, updateCall)
   page.onShow(updateCall)
-  page.onUnload(() => {
-    call.value?.leave()
-    dismissQuestions()
-  })
+  page.onUnload(() => call.value?.leave())
   if (isMine(currentCall.value))
     call.value = currentCall.value
   return call

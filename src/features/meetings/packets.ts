@@ -1,6 +1,5 @@
 import type { SocketPacket } from '@/wire/packet'
 import { emitAppEvent } from '@/frame/appEvents'
-import { dismissQuestions } from '@/frame/overlays'
 import { navigate, pages } from '@/frame/stack/stack'
 import { callPlugin } from '@/platform/callPlugin'
 import { useUser } from '@/store/user'
@@ -24,8 +23,7 @@ function showInvitation({ sender, action, content, timestamp }: SocketPacket): v
   if (useUser().onLine || !tag || isShown)
     return
   if (!callPlugin) {
-    if (navigate('navigateTo', `/${RINGING_PAGE}`, { params: { tag } }))
-      dismissQuestions()
+    navigate('navigateTo', `/${RINGING_PAGE}`, { params: { tag } })
     return
   }
   startWithCallSlot(() => callPlugin!.onReceiveMeetingRing({ sender, action, content, timestamp }))

@@ -1,7 +1,7 @@
 import type { PermissionName } from '@/platform/permissions'
 import { reactive } from 'vue'
 import { getPermissionState, requestPermission } from '@/platform/permissions'
-import { jump_url } from '../navigation'
+import { openPageForResult } from '../navigation'
 import { confirm } from '../overlays'
 
 export interface PermissionCard {
@@ -60,8 +60,9 @@ export async function storage_space_text(index: number = PERMISSION_CARD_INDEX.p
       visiblePermissionCard.show = false
     return true
   }
+  // Like a page that returns a result, this one isn't opened again by a reload.
   if (state === 'blocked')
-    jump_url('/pages/welfare/permission_box')
+    openPageForResult('/pages/welfare/permission_box')
   else
     visiblePermissionCard.show = false
   return false

@@ -18,13 +18,9 @@ export const confirmIfAnyInputUnsaved = async (): Promise<boolean> => !isAnyInpu
 export function guardUnsavedInput(isFilled: () => boolean): () => void {
   const page = usePage()
   let done = false
-  /**
-   * Closes the question about discarding the input, which is obsolete once the input is submitted or the page is
-   * closed.
-   */
+  /** Closes the question about discarding the input, which is obsolete once the input is submitted. */
   let closeQuestion = () => {}
   const isObsolete = new Promise<void>(resolve => closeQuestion = resolve)
-  page.onUnload(closeQuestion)
   const isUnsaved = () => !done && isFilled()
   unsavedChecks.add(isUnsaved)
   onScopeDispose(() => unsavedChecks.delete(isUnsaved))

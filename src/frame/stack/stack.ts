@@ -31,6 +31,11 @@ export interface OpenPage {
   ready: boolean
   /** Whether the page is on top and the app in front, so that its show hooks have run and its hide hooks haven't */
   isShown: boolean
+  /**
+   * The page's element, once the page is ready. What fills the screen, such as a picture, is placed in it, so that pages
+   * that open later cover it.
+   */
+  element?: HTMLElement
   /** How many loading masks the user has cancelled on this page, so that `createStillOnPageCheck` notices it */
   cancelledWaits: number
 }
@@ -80,6 +85,10 @@ export function topPage(): OpenPage | undefined {
   return pages.at(-1)
 }
 
+const deactivatedPage = shallowRef<OpenPage>()
+/** The page on top, unless it was deactivated */
+export const activePage = (): OpenPage | undefined => topPage() === deactivatedPage.value ? undefined : topPage()
+
 export function runPageHook(page: OpenPage, hook: Hook, listeners = [...page.hooks[hook]]): Promise<unknown> {
   return Promise.all(listeners.map(async (listener) => {
     try {
@@ -98,7 +107,7 @@ export function runPageHook(page: OpenPage, hook: Hook, listeners = [...page.hoo
  * was displayed and the show hooks of the one that is displayed now.
  */
 export function runShowAndHideHooks(): void {
-  const top = isAppInFront.value ? topPage() : undefined
+  const top = isAppInFront.value ? activePage() : undefined
   for (const page of [...inactiveTabs, ...pages]) {
     if (page.isShown && page !== top) {
       page.isShown = false
@@ -111,9 +120,19 @@ export function runShowAndHideHooks(): void {
   }
 }
 
+/**
+ * Makes the top page a mere background, for example of the notice that its user was signed out: ends what it does only
+ * while it is shown, such as recording, and hides its questions. Another page must replace it.
+ */
+export function deactivateTopPage(): void {
+  deactivatedPage.value = topPage()
+  runShowAndHideHooks()
+}
+
 /** Marks a page as mounted and runs its hooks for being shown and being ready. */
-export function markReadyAndRunHooks(page: OpenPage): void {
+export function markReadyAndRunHooks(page: OpenPage, element?: HTMLElement): void {
   page.ready = true
+  page.element = element
   runShowAndHideHooks()
   runPageHook(page, 'ready')
 }
