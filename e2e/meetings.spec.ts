@@ -147,8 +147,14 @@ test('a scheduled meeting is saved, and joined with the selected devices', async
   await message(guest, '周会').getByRole('button', { name: number }).click()
   await button(guest, '立即加入').click()
   await expect(participantTile(host, '博文')).toBeVisible()
+  // Browsers block the sound after a reload until the user taps. Playwright's own evaluations would count as a tap.
+  const console = await guest.context().newCDPSession(guest)
+  const isHostPlaying = async () => (await console.send('Runtime.evaluate', { expression: '[...document.querySelectorAll("audio")].map(({ paused }) => !paused).join()' })).result.value
   await guest.reload()
   await expect(participantTile(host, '博文')).toBeVisible()
+  await expect.poll(isHostPlaying).toBe('false')
+  await guest.touchscreen.tap(195, 300)
+  await expect.poll(isHostPlaying).toBe('true')
   // After a lost connection, the meeting reconnects by itself.
   await guest.context().setOffline(true)
   await expect(topPage(guest).getByText('网络不佳，正在重新连接…')).toBeVisible({ timeout: 40_000 })
