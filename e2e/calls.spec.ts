@@ -196,6 +196,15 @@ test('all devices ring, one answers, and a device that was offline displays the 
   await button(hers, '取消').click()
   await computer.goto(chatAddress(anna))
   await expect(message(computer, '未接电话')).toBeVisible()
+
+  // If the call's page can't be loaded, closing it still ends the call.
+  await callFromProfile(hers, bo)
+  await expect(incomingCall(computer)).toBeVisible()
+  await computer.route('**/assets/**', route => route.abort())
+  await incomingCall(computer).getByRole('button', { name: '接听' }).click()
+  await expect(callTimer(hers)).toHaveText(/[1-9]/)
+  await simulatePhoneEvent(computer, 'back')
+  await expectStatus(hers, '通话结束')
 })
 
 test('camera, microphone and screen sharing can change during a call, and a denied permission changes nothing', async ({ browser, request }) => {

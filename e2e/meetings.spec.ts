@@ -1,7 +1,7 @@
 import type { Page } from '@playwright/test'
 import { message } from './chats'
 import { trackDevices } from './devices'
-import { button, createFriends, devRequest, expectHint, expectPage, fieldByPlaceholder, openApp, openPage, simulatePhoneEvent, topPage } from './people'
+import { button, createFriends, devRequest, expectHint, expectPage, fieldByPlaceholder, openApp, openPage, requestAs, simulatePhoneEvent, topPage } from './people'
 import { expect, test } from './test'
 
 const participantTile = (page: Page, name: string) => topPage(page).getByRole('listitem').filter({ hasText: name })
@@ -109,15 +109,55 @@ test('a host and three attendees meet, talk and leave', async ({ browser, reques
   await host.reload()
   await expect(participantTile(host, '博文')).toBeVisible()
   await expect(topPage(host).getByText('正在进入会议…')).toHaveCount(0)
+  // The end of the meeting doesn't delete typed text either. The meeting's page closes once the user returns to it.
+  await openPage(bo, '/pages/album/post')
+  await fieldByPlaceholder(bo, '想记录点什么...').fill('海边的云')
   await selectMoreOption(host, '退出会议')
   await host.getByRole('button', { name: '结束会议' }).click()
-  await Promise.all([host, bo].map(page => expectPage(page, 'pages/index/index')))
+  await expectPage(host, 'pages/index/index')
+  await bo.getByRole('alertdialog').getByRole('button', { name: '继续编辑' }).click()
+  await expect(fieldByPlaceholder(bo, '想记录点什么...')).toHaveValue('海边的云')
+  await simulatePhoneEvent(bo, 'back')
+  await bo.getByRole('alertdialog').getByRole('button', { name: '退出' }).click()
+  await expectPage(bo, 'pages/index/index')
   await button(chen, '稍后加入').click()
   await expectPage(chen, 'pages/album/post')
   await expect(fieldByPlaceholder(chen, '想记录点什么...')).toHaveValue('山顶的风')
   await openPage(bo, '/pages/livekit/index')
   await expect(topPage(bo).getByText('安娜的快速会议')).toHaveCount(1)
   await expect(topPage(bo).getByText(/^\(3人\)/)).toBeVisible()
+})
+
+test('no meeting opens beneath a call that has begun to ring', async ({ browser, request }) => {
+  const [anna, bo] = await createFriends(request, '安娜', '博文')
+  const number = await requestAs(request, bo, 'POST', '/livekit/meeting/create')
+  const page = await openApp(browser, anna, '/#/pages/livekit/liveadd')
+  const incomingCall = page.getByRole('alertdialog', { name: '博文来电' })
+  const ring = async () => {
+    await requestAs(request, bo, 'POST', '/webrtc/voice', { targetId: anna.user.id })
+    await expect(incomingCall).toBeVisible()
+  }
+  await fieldByPlaceholder(page, '请输入会议号').fill(number)
+  await devRequest(request, 'fault', { path: '/livekit/meeting/room', mode: 'slow', ms: 2000 })
+  await button(page, '加入会议').click()
+  await ring()
+  await expectStatus(page, '您正在通话中')
+  await expectPage(page, 'pages/livekit/liveadd')
+  await incomingCall.getByRole('button', { name: '拒绝' }).click()
+
+  // The call begins to ring while the script of the meeting's page is loading.
+  let load = () => {}
+  const isLoadable = new Promise<void>(resolve => load = resolve)
+  await page.route('**/assets/**', async (route) => {
+    await isLoadable
+    await route.continue()
+  })
+  await button(page, '加入会议').click()
+  await expectPage(page, 'pages/livekit/metting')
+  await ring()
+  load()
+  await expectPage(page, 'pages/index/index')
+  await expect(incomingCall).toBeVisible()
 })
 
 test('a scheduled meeting is saved, and joined with the selected devices', async ({ browser, request }) => {

@@ -3,7 +3,7 @@ import { shallowRef, watch } from 'vue'
 import { emitAppEvent } from '@/frame/appEvents'
 import { sounds } from '@/frame/core'
 import { dismissQuestions } from '@/frame/overlays'
-import { navigate } from '@/frame/stack/stack'
+import { navigate, topPage } from '@/frame/stack/stack'
 import { sendBufferTag } from '@/messaging/connection/connection'
 import { onAppUnload } from '@/platform/appLifecycle'
 import { createAudioPlayer } from '@/platform/player'
@@ -66,12 +66,15 @@ const callPageUrl = (call: Call) => {
   return call instanceof PairCall ? `/pages/rtc/index?type=${kind}&id=${call.peer.id}` : `/pages/rtc/group?type=${call.isCaller ? `${call.kind}s` : `${call.kind}ds`}`
 }
 
-/** Opens the page of a call. If the page can't open, ends the call, which would otherwise continue invisibly. */
+/**
+ * Opens the page of a call. If the page can't open, ends the call, which would otherwise continue invisibly; the same
+ * when the page closes, because its component, which also does so, may have failed to load.
+ */
 export function openCallPage(call: Call, method: 'navigateTo' | 'redirectTo' = 'navigateTo'): void {
-  if (navigate(method, callPageUrl(call)))
-    dismissQuestions()
-  else
-    call.leave()
+  if (!navigate(method, callPageUrl(call)))
+    return call.leave()
+  topPage()!.hooks.unload.add(() => call.leave())
+  dismissQuestions()
 }
 
 // Reloading the app ends a call, except one that still rings: it can be answered afterwards, or on another device.

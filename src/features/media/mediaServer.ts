@@ -194,7 +194,7 @@ export async function joinMediaServer(token: string, listener: MediaServerListen
       connectedRooms.delete(room)
       stopPublishing()
       if (hasJoined && !hasLeft)
-        listener.lost(reason && LOSS_REASONS[reason])
+        listener.lost(LOSS_REASONS[reason ?? DisconnectReason.UNKNOWN_REASON])
     })
 
   // `prepareConnection` isn't awaited: it only speeds up connecting, and unlike `connect` it has no timeout.
