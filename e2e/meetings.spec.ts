@@ -221,3 +221,29 @@ test('a scheduled meeting is saved, and joined with the selected devices', async
   await host.getByRole('button', { name: '离开会议' }).click()
   await expectPage(host, 'pages/index/index')
 })
+
+test.describe('outside China', () => {
+  test.use({ timezoneId: 'America/Los_Angeles' })
+
+  test('a booked meeting is shared with its time in China, and shown with the local time', async ({ browser, request }) => {
+    const [anna, bo] = await createFriends(request, '安娜', '博文')
+    const page = await openApp(browser, anna, '/#/pages/livekit/booking')
+    await fieldByPlaceholder(page, '请输入会议主题').fill('周会')
+    await fieldByPlaceholder(page, '请输入会议内容').fill('下周的计划')
+    const chosenTime = await topPage(page).getByText(/^\d+年\d+月\d+日 \d\d:\d\d$/).textContent()
+    const localTime = chosenTime!.replace(/[年月]/g, '-').replace('日', '')
+    await button(page, '创建会议').click()
+    await button(page, '会议分享').click()
+    const sharedTime = await topPage(page).getByText('会议时间').textContent()
+    const [, chinaTime] = /^会议时间: (.*)（北京时间）$/.exec(sharedTime!)!
+    const zone = { timeZone: 'America/Los_Angeles', hourCycle: 'h23' } as const
+    expect(new Date(`${chinaTime.replace(' ', 'T')}+08:00`).toLocaleString('sv', zone)).toBe(`${localTime}:00`)
+    await button(page, '转发').click()
+    await button(page, '选择联系人').click()
+    await topPage(page).getByRole('checkbox', { name: '博文' }).click()
+    await button(page, '确定(1)').click()
+    await expectHint(page, '转发成功')
+    await openPage(page, `/pages/dialog/index?id=${bo.user.id}&action=0`)
+    await expect(message(page, '周会')).toContainText(`时间: ${localTime}`)
+  })
+})
