@@ -67,8 +67,8 @@ const callPageUrl = (call: Call) => {
 }
 
 /**
- * Opens the page of a call. If the page can't open, ends the call, which would otherwise continue invisibly; the same
- * when the page closes, because its component, which also does so, may have failed to load.
+ * Opens the page of a call. Ends the call if the page can't open, and when it closes, because the call would otherwise
+ * continue invisibly. The page's component ends the call, too, but may have failed to load.
  */
 export function openCallPage(call: Call, method: 'navigateTo' | 'redirectTo' = 'navigateTo'): void {
   if (!navigate(method, callPageUrl(call)))

@@ -10,7 +10,7 @@ import { convertRepeatTime, parseWeekdayNames, parseWeekdays } from '@/common/ti
  * When a broadcast takes place, in the time zone of this device. The server and the cards in chats have China's time
  * instead, where the broadcast may fall on another day.
  */
-export interface LocalSchedule {
+interface LocalSchedule {
   /** The first start, in milliseconds */
   start: number
   /** The midnight at which the last day begins */
