@@ -181,7 +181,7 @@ test('a cancelled call leaves one record, even if the called app restarts', asyn
 })
 
 test('a call packet whose response is lost is sent again and doesn\'t affect the next call', async ({ browser, request }) => {
-  const { bo, hers, his } = await openTwoFriends(request, browser)
+  const { anna, bo, hers, his } = await openTwoFriends(request, browser)
   for (const path of ['/webrtc/voice', '/webrtc/accept']) {
     await devRequest(request, 'fault', { path, mode: 'lose' })
     await startCall(hers, his, bo)
@@ -195,6 +195,16 @@ test('a call packet whose response is lost is sent again and doesn\'t affect the
     await button(hers, '取消').click()
     await expect(incomingCall(his)).toBeHidden()
   }
+  // She hangs up without a network, and he calls back before her app has reported it.
+  await startCall(hers, his, bo)
+  await hers.context().setOffline(true)
+  await button(hers, '挂断').click()
+  await expectPage(his, 'pages/member/setting')
+  await callFromProfile(his, anna)
+  await expect(topPage(his).getByText('正在等待对方接受邀请')).toBeVisible()
+  await hers.context().setOffline(false)
+  await incomingCall(hers).getByRole('button', { name: '接听' }).click()
+  await expect(callTimer(his)).toHaveText(/[1-9]/)
 })
 
 test('all devices ring, one answers, and a device that was offline displays the missed call', async ({ browser, request }) => {
@@ -220,6 +230,15 @@ test('all devices ring, one answers, and a device that was offline displays the 
   await button(hers, '取消').click()
   await computer.goto(chatAddress(anna))
   await expect(message(computer, '未接电话')).toBeVisible()
+
+  // If the call's page can't be loaded, closing it still ends the call.
+  await callFromProfile(hers, bo)
+  await expect(incomingCall(computer)).toBeVisible()
+  await computer.route('**/assets/**', route => route.abort())
+  await incomingCall(computer).getByRole('button', { name: '接听' }).click()
+  await expect(callTimer(hers)).toHaveText(/[1-9]/)
+  await simulatePhoneEvent(computer, 'back')
+  await expectStatus(hers, '通话结束')
 })
 
 test('camera, microphone and screen sharing can change during a call, and a denied permission changes nothing', async ({ browser, request }) => {

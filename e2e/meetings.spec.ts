@@ -1,7 +1,7 @@
 import type { Page } from '@playwright/test'
 import { message } from './chats'
 import { trackDevices } from './devices'
-import { button, createFriends, devRequest, expectHint, expectPage, fieldByPlaceholder, openApp, openPage, simulatePhoneEvent, topPage } from './people'
+import { button, createFriends, devRequest, expectHint, expectPage, fieldByPlaceholder, openApp, openPage, requestAs, simulatePhoneEvent, topPage } from './people'
 import { expect, test } from './test'
 
 const participantTile = (page: Page, name: string) => topPage(page).getByRole('listitem').filter({ hasText: name })
@@ -109,9 +109,17 @@ test('a host and three attendees meet, talk and leave', async ({ browser, reques
   await host.reload()
   await expect(participantTile(host, '博文')).toBeVisible()
   await expect(topPage(host).getByText('正在进入会议…')).toHaveCount(0)
+  // The end of the meeting doesn't delete typed text either. The meeting's page closes once the user returns to it.
+  await openPage(bo, '/pages/album/post')
+  await fieldByPlaceholder(bo, '想记录点什么...').fill('海边的云')
   await selectMoreOption(host, '退出会议')
   await host.getByRole('button', { name: '结束会议' }).click()
-  await Promise.all([host, bo].map(page => expectPage(page, 'pages/index/index')))
+  await expectPage(host, 'pages/index/index')
+  await bo.getByRole('alertdialog').getByRole('button', { name: '继续编辑' }).click()
+  await expect(fieldByPlaceholder(bo, '想记录点什么...')).toHaveValue('海边的云')
+  await simulatePhoneEvent(bo, 'back')
+  await bo.getByRole('alertdialog').getByRole('button', { name: '退出' }).click()
+  await expectPage(bo, 'pages/index/index')
   await button(chen, '稍后加入').click()
   await expectPage(chen, 'pages/album/post')
   await expect(fieldByPlaceholder(chen, '想记录点什么...')).toHaveValue('山顶的风')
@@ -120,11 +128,55 @@ test('a host and three attendees meet, talk and leave', async ({ browser, reques
   await expect(topPage(bo).getByText(/^\(3人\)/)).toBeVisible()
 })
 
+test('no meeting opens beneath a call that has begun to ring', async ({ browser, request }) => {
+  const [anna, bo] = await createFriends(request, '安娜', '博文')
+  const number = await requestAs(request, bo, 'POST', '/livekit/meeting/create')
+  const page = await openApp(browser, anna, '/#/pages/livekit/liveadd')
+  const incomingCall = page.getByRole('alertdialog', { name: '博文来电' })
+  const ring = async () => {
+    await requestAs(request, bo, 'POST', '/webrtc/voice', { targetId: anna.user.id })
+    await expect(incomingCall).toBeVisible()
+  }
+  await fieldByPlaceholder(page, '请输入会议号').fill(number)
+  await devRequest(request, 'fault', { path: '/livekit/meeting/room', mode: 'slow', ms: 2000 })
+  await button(page, '加入会议').click()
+  await ring()
+  await expectStatus(page, '您正在通话中')
+  await expectPage(page, 'pages/livekit/liveadd')
+  await incomingCall.getByRole('button', { name: '拒绝' }).click()
+
+  // The call begins to ring while the script of the meeting's page is loading.
+  let load = () => {}
+  const isLoadable = new Promise<void>(resolve => load = resolve)
+  await page.route('**/assets/**', async (route) => {
+    await isLoadable
+    await route.continue()
+  })
+  await button(page, '加入会议').click()
+  await expectPage(page, 'pages/livekit/metting')
+  await ring()
+  load()
+  await expectPage(page, 'pages/index/index')
+  await expect(incomingCall).toBeVisible()
+})
+
 test('a scheduled meeting is saved, and joined with the selected devices', async ({ browser, request }) => {
   const [anna, bo] = await createFriends(request, '安娜', '博文')
   const [host, guest] = await Promise.all([openApp(browser, anna, '/#/pages/livekit/booking'), openApp(browser, bo)])
   await button(host, '创建会议').click()
   await expect(topPage(host).getByText('请输入会议主题', { exact: true })).toBeVisible()
+  await fieldByPlaceholder(host, '请输入会议主题').fill('周会')
+  await fieldByPlaceholder(host, '请输入会议内容').fill('下周的计划')
+  // After a lost response, the user may decide that no other meeting is needed.
+  await devRequest(request, 'fault', { path: '/livekit/meeting/create', mode: 'lose' })
+  await button(host, '创建会议').click()
+  await expectHint(host, '网络连接失败，请稍后重试')
+  await fieldByPlaceholder(host, '请输入会议内容').fill('下周的计划和预算')
+  await button(host, '创建会议').click()
+  await host.getByRole('alertdialog').getByRole('button', { name: '不用了' }).click()
+  await expectPage(host, 'pages/index/index')
+  await expect(host.locator('.strip').getByText('会议创建失败')).toHaveCount(0)
+  await openPage(host, '/pages/livekit/booking')
   await fieldByPlaceholder(host, '请输入会议主题').fill('周会')
   await fieldByPlaceholder(host, '请输入会议内容').fill('下周的计划')
   await button(host, '创建会议').click()
@@ -147,8 +199,14 @@ test('a scheduled meeting is saved, and joined with the selected devices', async
   await message(guest, '周会').getByRole('button', { name: number }).click()
   await button(guest, '立即加入').click()
   await expect(participantTile(host, '博文')).toBeVisible()
+  // Browsers block the sound after a reload until the user taps. Playwright's own evaluations would count as a tap.
+  const console = await guest.context().newCDPSession(guest)
+  const isHostPlaying = async () => (await console.send('Runtime.evaluate', { expression: '[...document.querySelectorAll("audio")].map(({ paused }) => !paused).join()' })).result.value
   await guest.reload()
   await expect(participantTile(host, '博文')).toBeVisible()
+  await expect.poll(isHostPlaying).toBe('false')
+  await guest.touchscreen.tap(195, 300)
+  await expect.poll(isHostPlaying).toBe('true')
   // After a lost connection, the meeting reconnects by itself.
   await guest.context().setOffline(true)
   await expect(topPage(guest).getByText('网络不佳，正在重新连接…')).toBeVisible({ timeout: 40_000 })
@@ -174,4 +232,30 @@ test('a scheduled meeting is saved, and joined with the selected devices', async
   await simulatePhoneEvent(host, 'back')
   await host.getByRole('button', { name: '离开会议' }).click()
   await expectPage(host, 'pages/index/index')
+})
+
+test.describe('outside China', () => {
+  test.use({ timezoneId: 'America/Los_Angeles' })
+
+  test('a booked meeting is shared with its time in China, and shown with the local time', async ({ browser, request }) => {
+    const [anna, bo] = await createFriends(request, '安娜', '博文')
+    const page = await openApp(browser, anna, '/#/pages/livekit/booking')
+    await fieldByPlaceholder(page, '请输入会议主题').fill('周会')
+    await fieldByPlaceholder(page, '请输入会议内容').fill('下周的计划')
+    const chosenTime = await topPage(page).getByText(/^\d+年\d+月\d+日 \d\d:\d\d$/).textContent()
+    const localTime = chosenTime!.replace(/[年月]/g, '-').replace('日', '')
+    await button(page, '创建会议').click()
+    await button(page, '会议分享').click()
+    const sharedTime = await topPage(page).getByText('会议时间').textContent()
+    const [, chinaTime] = /^会议时间: (.*)（北京时间）$/.exec(sharedTime!)!
+    const zone = { timeZone: 'America/Los_Angeles', hourCycle: 'h23' } as const
+    expect(new Date(`${chinaTime.replace(' ', 'T')}+08:00`).toLocaleString('sv', zone)).toBe(`${localTime}:00`)
+    await button(page, '转发').click()
+    await button(page, '选择联系人').click()
+    await topPage(page).getByRole('checkbox', { name: '博文' }).click()
+    await button(page, '确定(1)').click()
+    await expectHint(page, '转发成功')
+    await openPage(page, `/pages/dialog/index?id=${bo.user.id}&action=0`)
+    await expect(message(page, '周会')).toContainText(`时间: ${localTime}`)
+  })
 })

@@ -44,7 +44,8 @@ it('hides users who don\'t want to be found by telephone number or from a group'
   const friend = await newPerson('朋友', [leader, shy])
   const { data: groupId } = await friend.phone.post('/group', { name: '散步', idList: [leader.id, shy.id] })
   const find = async () => (await leader.phone.get(`/user/find/${encodeURIComponent(shy.telephone)}`)).code
-  const askFromGroup = async () => (await leader.phone.post('/friend/groupApply', { id: shy.id, userKey: '0', groupId, message: '' })).message
+  const askAsMember = async (person: Person, group: number) => (await leader.phone.post('/friend/groupApply', { id: person.id, userKey: '0', groupId: group, message: '' })).message
+  const askFromGroup = () => askAsMember(shy, groupId)
 
   expect(await find()).toBe(200)
   await shy.phone.get('/friend/setPhoneAdd')
@@ -54,6 +55,12 @@ it('hides users who don\'t want to be found by telephone number or from a group'
   expect(await askFromGroup()).toBe('对方不允许通过群聊添加好友')
   await friend.phone.post('/group/updateManage', { groupId, type: 0, manageList: [leader.id] })
   expect(await askFromGroup()).toBe('')
+
+  // The app names group 0 for people from a meeting.
+  const guest = await newPerson('参会人')
+  expect([await askAsMember(guest, groupId), await askAsMember(guest, 0)]).toEqual(['对方不在该群聊中', ''])
+  await guest.phone.get('/friend/setGroupAdd')
+  expect(await askAsMember(guest, 0)).toBe('对方不允许通过群聊添加好友')
 })
 
 it('deletes the greetings of a user who is blocked afterwards', async () => {

@@ -96,7 +96,8 @@ export function friendRoutes(route: Routes) {
   route.post('/friend/groupApply', (request) => {
     const groupId = request.fields.number('groupId')
     const user = getAddressee(request)
-    if (!findGroupMember(groupId, request.actor.id) || !findGroupMember(groupId, user.id))
+    // There is no group when the user has met the other one in a meeting.
+    if (groupId && !(findGroupMember(groupId, request.actor.id) && findGroupMember(groupId, user.id)))
       throw new Refusal('对方不在该群聊中')
     if (user.groupAdd && !isGroupAdmin(request.actor.id, groupId))
       throw new Refusal('对方不允许通过群聊添加好友')

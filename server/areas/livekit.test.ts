@@ -74,6 +74,17 @@ it('lets only the host control a meeting, and only participants send messages', 
   expect(await bo.get(`/livekit/meeting/token?roomTag=${number}`)).toMatchObject({ message: '会议已结束' })
 })
 
+it('lets nobody find a meeting by trying numbers, while its host and guests can always join', async () => {
+  const [bo, stranger] = [await newPerson('博文'), await newPerson('路人')]
+  const host = await newPerson('安娜', [bo])
+  const { data: number } = await host.post('/livekit/meeting/create')
+  await host.post('/livekit/meeting/ring', { roomTag: number, member: { [bo.id]: '博文' } })
+  const tryNumbers = (phone: Phone, tag: string) => Promise.all(Array.from({ length: 300 }, () => phone.get(`/livekit/meeting/room?roomTag=${tag}`)))
+  const join = (phone: Phone) => phone.get(`/livekit/meeting/token?roomTag=${number}`)
+  await Promise.all([tryNumbers(stranger, '1'), tryNumbers(host, number), tryNumbers(bo, number)])
+  expect(await Promise.all([stranger, host, bo].map(join))).toMatchObject([{ message: '操作过于频繁，请稍后再试' }, { code: 200 }, { code: 200 }])
+})
+
 it('disconnects a device that signs out, but neither the meeting nor the user\'s other device', async () => {
   const [host, lost] = [await newPerson('安娜'), await newPerson('博文')]
   const desk = server.phone((await lost.post('/dev/signIn', { userId: lost.id, cid: 'desk', kind: 'desktop' })).data.token)

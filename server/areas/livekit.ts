@@ -8,6 +8,7 @@ import { now } from '../clock'
 import { broadcastMeetingMetadata, createMeetingTicket, disconnectEveryoneFromMeeting, disconnectUserFromMeeting, isInMeeting, sendEventToMeeting } from '../messaging/meetings'
 import { ensureCanMessageUser } from '../messaging/posting'
 import { Refusal } from '../refusal'
+import { limitLookups } from '../signIn/lookupLimits'
 import { createMeetingNumber, findMeetingByNumber, meetings } from '../world/meetings'
 import { users } from '../world/people'
 import { enforcePacketSendingLimit } from '../writeLimits'
@@ -22,9 +23,14 @@ function toMeetingRoomInfo({ uid, title, description, tag, isMuted, dueTime, inv
   return { uid, name: users.get(uid)?.name ?? '', title, description, tag, muted: isMuted, dueTime, member: namesOf(invited), createAt: createtime }
 }
 
-/** Returns the meeting that the request names; throws when it doesn't exist or has ended. */
-function getMeeting({ fields }: SignedInRequest): Readonly<StoredMeeting> {
+/**
+ * Returns the meeting that the request names; throws when it doesn't exist or has ended. Limits how often users may ask
+ * for a meeting that has nothing to do with them, because they could find meetings by trying numbers.
+ */
+function getMeeting({ actor, fields }: SignedInRequest): Readonly<StoredMeeting> {
   const meeting = findMeetingByNumber(fields.text('roomTag', '').trim())
+  if (!meeting || !(meeting.uid === actor.id || meeting.invited.includes(actor.id) || isInMeeting(meeting.tag, actor.id)))
+    limitLookups(actor.id)
   if (!meeting)
     throw new Refusal('会议不存在')
   if (meeting.hasEnded)

@@ -161,7 +161,11 @@ function pairCallRoutes(route: Routes): void {
   })
   route.post('/webrtc/hangup', (request) => {
     const uid = request.fields.number('targetId')
-    removeCalls(getCallWith(request, uid))
+    const call = getCallWith(request, uid)
+    // The request may be late and mean an earlier call: it must not end one that the user hasn't joined.
+    if (findCallMember(call, request.actor.id)?.state !== 'in')
+      throw new Refusal(CALL_OVER)
+    removeCalls(call)
     sendPacket(request.actor.id, uid, CALL_ACTIONS.hangup)
   })
   for (const signal of ['offer', 'answer', 'ice'] as const) {
@@ -303,8 +307,9 @@ function groupCallRoutes(route: Routes): void {
   route.post('/webrtc/group/recall', (request) => {
     const call = getGroupCall(request, 'in')
     const uid = request.fields.number('uid')
+    // The server hasn't noticed yet that the device has lost its connection, so an invitation wouldn't arrive.
     if (isParticipating(call, uid))
-      return
+      throw new Refusal('对方网络不佳，请稍后再试')
     if (!findCallMember(call, uid) || findBlock(uid, request.actor.id))
       throw new Refusal('对方不在通话中')
     notifyMembers(call, request.actor.id, GROUP_CALL_ACTIONS.recall, { content: String(uid) })

@@ -1,6 +1,7 @@
 import type { SceneName } from '../pictures/scenes'
 import { randomBytes } from 'node:crypto'
-import { DAY_MS, formatDate } from '@/common/time/time'
+import { formatChinaTime, startOfChinaDay } from '@/common/time/china'
+import { DAY_MS } from '@/common/time/time'
 import { ROOM_TYPE, ROOM_VISIBILITY, SCREEN_DIRECTION, SEAT_COUNT, STREAM_SOURCE } from '@/wire/live'
 import { changeDiamonds } from '../bank/diamonds'
 import { now } from '../clock'
@@ -46,6 +47,7 @@ export function seedLiveRoomsAndDiamonds(): void {
       film: `/file/album/${film}.mp4`,
     })
   }
-  const openAt = new Date(now() + DAY_MS).setHours(20, 30, 0, 0)
-  foreshows.add({ userId: 6, openRoomTime: formatDate(openAt, 'yyyy-mm-dd hh:MM:ss'), repeatTime: '0', expirationTime: formatDate(openAt + 7 * DAY_MS, 'yyyy-mm-dd hh:MM:ss'), foreshowContent: '一起画一棵秋天的树' })
+  // Tomorrow at 20:30
+  const openAt = startOfChinaDay(now() + DAY_MS) + 20.5 * 60 * MINUTE
+  foreshows.add({ userId: 6, openRoomTime: formatChinaTime(openAt), repeatTime: '0', expirationTime: formatChinaTime(openAt + 7 * DAY_MS), foreshowContent: '一起画一棵秋天的树' })
 }

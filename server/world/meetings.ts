@@ -1,4 +1,5 @@
 import type { Stored } from './collection'
+import { randomInt } from 'node:crypto'
 import { defineCollection } from './collection'
 
 export interface StoredMeeting extends Stored {
@@ -23,6 +24,6 @@ const NUMBER_LENGTH = 9
 
 /** Returns an unused meeting number, short enough to say on the telephone. */
 export function createMeetingNumber(): string {
-  const number = String(10 ** (NUMBER_LENGTH - 1) + Math.floor(Math.random() * 9 * 10 ** (NUMBER_LENGTH - 1)))
+  const number = String(randomInt(10 ** (NUMBER_LENGTH - 1), 10 ** NUMBER_LENGTH))
   return findMeetingByNumber(number) ? createMeetingNumber() : number
 }

@@ -13,9 +13,29 @@ const MEETING = '/livekit/meeting'
 const post = (path: string, data: object = {}, params?: Record<string, unknown>, quiet = false) =>
   ajax({ url: `${MEETING}/${path}`, method: 'POST', data, params, isJson: true, needToken: true, quiet })
 
+/**
+ * Returned by `createMeet` instead of a number if the user has booked no other meeting, because an earlier attempt
+ * without a response may have worked
+ */
+export const KEPT_EARLIER_MEETING = 'earlier meeting'
+
 /** Creates an instant meeting, or a scheduled one with `booking`, and returns its number. */
-export const createMeet = (booking?: MeetingSchedule) =>
-  ajax({ reads: text, url: `${MEETING}/create`, method: 'POST', data: booking ?? {}, isJson: true, needToken: true, mayBeEmpty: true, makes: booking && { what: 'booked meeting', findExisting: questionIfContentChanged } })
+export const createMeet = (booking?: MeetingSchedule) => ajax({
+  reads: text,
+  url: `${MEETING}/create`,
+  method: 'POST',
+  data: booking ?? {},
+  isJson: true,
+  needToken: true,
+  mayBeEmpty: true,
+  makes: booking && {
+    what: 'booked meeting',
+    async findExisting(earlier) {
+      const question = await questionIfContentChanged(earlier)
+      return question && { ...question, data: KEPT_EARLIER_MEETING }
+    },
+  },
+})
 export const getRoomInfo = (roomTag: string, quiet = false) => ajax({ reads: meetingRoomInfo, url: `${MEETING}/room`, params: { roomTag }, needToken: true, quiet })
 /** Fetches the token with which the media client joins the meeting. */
 export const getRoomToken = (roomTag: string, callerRetries = false) => ajax({ reads: key, url: `${MEETING}/token`, params: { roomTag }, needToken: true, callerRetries })

@@ -1,19 +1,20 @@
+import { formatChinaTime } from './time/china'
 import { formatDate } from './time/time'
 
 /** A meeting invitation as sent in chats */
 export interface MeetingCard {
   title: string
   number: string
-  /** The start time, such as "2027-01-02 14:30" */
+  /** The start time in the time zone of this device, such as "2027-01-02 14:30" */
   time: string
 }
 
 const NUMBER = ', 会议号: '
 const TIME = ', 时间: '
 
-/** Creates the text of an invitation; `start` is in milliseconds. */
+/** Creates the text of an invitation, which has the time in China; `start` is in milliseconds. */
 export const formatMeetingCard = (title: string, number: string, start: number): string =>
-  title + NUMBER + number + TIME + formatDate(start, 'yyyy-mm-dd hh:MM')
+  title + NUMBER + number + TIME + formatChinaTime(start).slice(0, 16)
 
 /**
  * Parses the text of an invitation. Searches from the end, because the title may contain the same words. Returns
@@ -21,6 +22,6 @@ export const formatMeetingCard = (title: string, number: string, start: number):
  */
 export function parseMeetingCard(text: string): MeetingCard | undefined {
   const start = text.lastIndexOf(NUMBER)
-  const [number, time = ''] = text.slice(start + NUMBER.length).split(TIME)
-  return start < 0 || !number.trim() ? undefined : { title: text.slice(0, start), number: number.trim(), time: time.trim() }
+  const [number, time = ''] = text.slice(start + NUMBER.length).split(TIME).map(part => part.trim())
+  return start < 0 || !number ? undefined : { title: text.slice(0, start), number, time: time && (formatDate(time, 'yyyy-mm-dd hh:MM') || time) }
 }

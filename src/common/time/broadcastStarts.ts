@@ -1,5 +1,6 @@
 import { formatChinaDate, startOfChinaDay } from './china'
 import { DAY_MS, parseTimeOrNow } from './time'
+import { parseWeekdays } from './weekdays'
 
 export interface RepeatedBroadcast {
   openRoomTime: string
@@ -17,7 +18,7 @@ const MAX_DAYS = 366
  */
 export function calculateBroadcastStarts({ openRoomTime, expirationTime, repeatTime }: RepeatedBroadcast): number[] {
   const [start, end] = [parseTimeOrNow(openRoomTime), parseTimeOrNow(expirationTime)]
-  const days = new Set(repeatTime.split(',').filter(day => /^[1-7]$/.test(day)).map(day => Number(day) % 7))
+  const days = new Set(parseWeekdays(repeatTime).map(day => day % 7))
   if (!days.size)
     return [start]
   const firstMidnight = startOfChinaDay(start)

@@ -1,13 +1,16 @@
-import { expect, it } from 'vitest'
-import { parseMeetingCard } from '@/common/meetingCard'
+import { expect, it, vi } from 'vitest'
+import { formatMeetingCard, parseMeetingCard } from '@/common/meetingCard'
 import { markupToText } from '@/common/texts/markup'
 import { maskOffensiveWords } from '../writing/maskOffensiveWords'
 import { getVoiceBubbleWidth } from './voiceBubbleWidth'
 
-it('parses a meeting invitation with commas in its title', () => {
-  expect(parseMeetingCard('周会, 第二部分, 会议号: 1, 会议号: 123456, 时间: 2026-01-09 10:00'))
-    .toEqual({ title: '周会, 第二部分, 会议号: 1', number: '123456', time: '2026-01-09 10:00' })
+it('parses a meeting invitation with commas in its title, and shows its time in the local time zone', () => {
+  vi.stubEnv('TZ', 'America/Los_Angeles')
+  const text = formatMeetingCard('周会, 第二部分, 会议号: 1', '123456', new Date('2026-01-08T18:00').getTime())
+  expect(text).toBe('周会, 第二部分, 会议号: 1, 会议号: 123456, 时间: 2026-01-09 10:00')
+  expect(parseMeetingCard(text)).toEqual({ title: '周会, 第二部分, 会议号: 1', number: '123456', time: '2026-01-08 18:00' })
   expect(parseMeetingCard('只有标题')).toBeUndefined()
+  vi.unstubAllEnvs()
 })
 
 it('shows longer voice messages in wider bubbles', () => {

@@ -2,6 +2,7 @@ import { createPinia, setActivePinia } from 'pinia'
 import { expect, it, vi } from 'vitest'
 import { ApiError } from '@/api/client'
 import * as api from '@/api/webrtc'
+import { catchUp } from '@/messaging/backlog/catchUp'
 import { ACTION } from '@/wire/packets'
 import { GroupCall } from './groupCall'
 import { PairCall } from './pairCall'
@@ -9,8 +10,9 @@ import { PairCall } from './pairCall'
 vi.mock('@/platform/storage', () => ({ getStoredValue() {}, setStoredValue() {}, removeStoredValue() {} }))
 const sound = { kind: 'audio', enabled: true, stop() {} }
 vi.mock('@/platform/mediaCapture', () => ({ captureMicrophoneAndCamera: async () => [sound] }))
+vi.mock('@/messaging/backlog/catchUp', () => ({ catchUp: vi.fn(async () => {}) }))
 vi.mock('@/platform/background', () => ({ keepRunningInBackground: () => () => {} }))
-vi.mock('@/api/webrtc', () => ({ callVoice: vi.fn(async () => {}), cancelCall: vi.fn(), voiceSwitch: vi.fn(async () => {}) }))
+vi.mock('@/api/webrtc', () => ({ callVoice: vi.fn(async () => {}), cancelCall: vi.fn(), rejectCall: vi.fn(), voiceSwitch: vi.fn(async () => {}) }))
 
 it.each([
   ['keeps retrying to report the end of a call while the user calls somebody else', 3, 2],
@@ -29,6 +31,20 @@ it.each([
   await vi.advanceTimersByTimeAsync(5000)
   expect(cancel.mock.calls.map(([id]) => id)).toEqual(Array.from({ length: times }, () => 2))
   other.leave()
+  vi.useRealTimers()
+})
+
+it('doesn\'t refuse the call of somebody who calls back while the network is lost', async () => {
+  vi.spyOn(console, 'debug').mockImplementation(() => {})
+  vi.useFakeTimers()
+  setActivePinia(createPinia())
+  const refuse = vi.mocked(api.rejectCall).mockRejectedValueOnce(new ApiError('', 0))
+  let next: PairCall | undefined
+  vi.mocked(catchUp).mockRejectedValueOnce(new ApiError('', 0)).mockImplementationOnce(async () => void (next = new PairCall('voice', false, 1, 2)))
+  new PairCall('voice', false, 1, 2).leave()
+  await vi.advanceTimersByTimeAsync(10_000)
+  expect([next?.state.step, refuse.mock.calls.length]).toEqual(['ringing', 1])
+  next?.leave()
   vi.useRealTimers()
 })
 

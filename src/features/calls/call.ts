@@ -4,7 +4,7 @@ import type { CameraResolution } from '@/features/media/ownMedia'
 import type { SocketPacket } from '@/wire/packet'
 import type { Signal } from '@/wire/signal'
 import { effectScope, shallowReactive, watch } from 'vue'
-import { isRefusal } from '@/api/client'
+import { isNoResponseError, isRefusal } from '@/api/client'
 import { FindUserById } from '@/api/friend'
 import { tryParseJson } from '@/common/json'
 import { findUser } from '@/data/people/users'
@@ -13,6 +13,7 @@ import { OwnDevices } from '@/features/media/ownMedia'
 import { CLOSE_DELAY_MS, Peer } from '@/features/media/peer'
 import { toast } from '@/frame/overlays'
 import { waitForRetryDelayOrNetwork } from '@/frame/waitForRetryDelayOrNetwork'
+import { catchUp } from '@/messaging/backlog/catchUp'
 import { getPermissionState } from '@/platform/permissions'
 import { useUser } from '@/store/user'
 import { addPendingCallRecord, saveCallAndMarkHandled } from './callRecords'
@@ -242,7 +243,7 @@ export abstract class Call {
       toast(endMessage)
     const logFailure = (what: string) => (error: unknown) => console.debug(what, error)
     if (notify)
-      this.pendingRequest.catch(() => {}).then(() => this.retryUntilAcknowledged(() => this.sendEnd(notify), END_TIMEOUT_MS, () => latestCalls.get(this.serverKey) === this)).catch(logFailure('farewell'))
+      this.pendingRequest.catch(() => {}).then(() => this.retryUntilAcknowledged(() => this.sendEnd(notify), END_TIMEOUT_MS, () => this.isLatest())).catch(logFailure('farewell'))
     if (result)
       this.recordSaved = this.saveRecord(result, by!).catch(logFailure('call record'))
   }
@@ -251,10 +252,12 @@ export abstract class Call {
    * Sends a request, and sends it again while responses get lost, for at most `timeoutMs` and only while `isRelevant`
    * returns true: the other phones ring or wait until the server has received it.
    */
-  private async retryUntilAcknowledged(send: () => Promise<unknown>, timeoutMs: number, isRelevant: () => boolean): Promise<void> {
+  private async retryUntilAcknowledged(send: () => Promise<unknown>, timeoutMs: number, isRelevant: () => boolean | Promise<boolean>): Promise<void> {
     const deadline = performance.now() + timeoutMs
-    for (;;) {
+    for (let isRepeated = false; ; isRepeated = true) {
       try {
+        if (isRepeated && !await isRelevant())
+          return
         return void await send()
       }
       catch (error) {
@@ -262,9 +265,19 @@ export abstract class Call {
           throw error
       }
       await waitForRetryDelayOrNetwork(RETRY_DELAY_MS)
-      if (!isRelevant())
-        return
     }
+  }
+
+  /**
+   * Whether there is no newer call with the same `serverKey`. Fetches first what has arrived while the connection was
+   * lost: the other person may be calling back, and ending this call again would end theirs before it rings.
+   */
+  private async isLatest(): Promise<boolean> {
+    await catchUp().catch((error) => {
+      if (isNoResponseError(error))
+        throw error
+    })
+    return latestCalls.get(this.serverKey) === this
   }
 
   /**

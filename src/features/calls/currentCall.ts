@@ -2,7 +2,7 @@ import type { Call } from './call'
 import { shallowRef, watch } from 'vue'
 import { emitAppEvent } from '@/frame/appEvents'
 import { sounds } from '@/frame/core'
-import { navigate } from '@/frame/stack/stack'
+import { navigate, topPage } from '@/frame/stack/stack'
 import { sendBufferTag } from '@/messaging/connection/connection'
 import { onAppUnload } from '@/platform/appLifecycle'
 import { createAudioPlayer } from '@/platform/player'
@@ -65,10 +65,14 @@ const callPageUrl = (call: Call) => {
   return call instanceof PairCall ? `/pages/rtc/index?type=${kind}&id=${call.peer.id}` : `/pages/rtc/group?type=${call.isCaller ? `${call.kind}s` : `${call.kind}ds`}`
 }
 
-/** Opens the page of a call. If the page can't open, ends the call, which would otherwise continue invisibly. */
+/**
+ * Opens the page of a call. Ends the call if the page can't open, and when it closes, because the call would otherwise
+ * continue invisibly. The page's component ends the call, too, but may have failed to load.
+ */
 export function openCallPage(call: Call, method: 'navigateTo' | 'redirectTo' = 'navigateTo'): void {
   if (!navigate(method, callPageUrl(call)))
-    call.leave()
+    return call.leave()
+  topPage()!.hooks.unload.add(() => call.leave())
 }
 
 // Reloading the app ends a call, except one that still rings: it can be answered afterwards, or on another device.

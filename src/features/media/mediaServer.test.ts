@@ -32,6 +32,9 @@ it.each<[string, Partial<OwnMedia>]>([
   await receives(false)
   connection.interrupt()()
   await receives(false)
+  connection.unmutesUser()
+  await new Promise(resolve => setTimeout(resolve, 20))
+  await receives(false)
   expect(sound.enabled).toBe(false)
   expect(connection.history.length).toBeGreaterThan(2)
   expect(connection.history.filter(({ microphone }) => microphone)).toEqual([])
@@ -39,6 +42,17 @@ it.each<[string, Partial<OwnMedia>]>([
   await receives(true)
   Object.assign(own, state)
   await receives(false)
+})
+
+it('publishes a microphone again after the first attempt has failed', async () => {
+  vi.spyOn(console, 'error').mockImplementationOnce(() => {})
+  const own = devices()
+  const { connection, receives } = await join(own)
+  await receives(true)
+  connection.failsNextTrack = true
+  own.sound = new FakeTrack('audio') as unknown as MediaStreamTrack
+  await vi.waitFor(() => expect(connection.received).toEqual({ camera: true }))
+  await vi.waitFor(() => expect(connection.received).toEqual({ microphone: true, camera: true }), 4000)
 })
 
 it('keeps the devices open when the connection ends, and publishes them again after rejoining', async () => {

@@ -35,8 +35,11 @@ export interface MediaServerListener {
   metadata?: (text: string) => void
   /** Data sent by the server, not by another participant */
   data?: (text: string) => void
-  /** The connection was lost. `isReplaced`: because the same user has joined on another device */
-  lost: (isReplaced: boolean) => void
+  /**
+   * The connection was lost. 'replaced': the same user has joined on another device; 'removed': the server has removed
+   * the user
+   */
+  lost: (reason?: 'replaced' | 'removed') => void
 }
 
 export interface MediaServerSession {
@@ -44,6 +47,12 @@ export interface MediaServerSession {
   publish: (own: OwnMedia) => void
   leave: () => void
 }
+
+const LOSS_REASONS: { [Reason in DisconnectReason]?: 'replaced' | 'removed' } = {
+  [DisconnectReason.DUPLICATE_IDENTITY]: 'replaced',
+  [DisconnectReason.PARTICIPANT_REMOVED]: 'removed',
+}
+const PUBLISH_RETRY_DELAY_MS = 2000
 
 const connectedRooms = new Set<Room>()
 // Replaces the client library's option `disconnectOnPageLeave`, which also reacts to `beforeunload`: browsers fire that
@@ -94,14 +103,23 @@ function publishDevices(room: Room, own: OwnMedia): () => void {
 
   const updatePicture = () => update(Track.Kind.Video, own.picture, own.isSharing ? ScreenShare : Camera)
 
-  function publishOnChange(devices: () => unknown[], work: () => Promise<void>): void {
+  function publishOnChange(devices: () => unknown[], work: () => Promise<void>): () => void {
     const enqueueTask = createQueue()
-    const enqueue = () => enqueueTask(work).catch(error => console.error('publish', error))
+    let retry: ReturnType<typeof setTimeout>
+    // Retries outside the queue, so that muting the microphone doesn't wait for the retry.
+    const enqueue = () => void enqueueTask(work).catch((error) => {
+      console.error('publish', error)
+      clearTimeout(retry)
+      retry = setTimeout(() => scope.active && enqueue(), PUBLISH_RETRY_DELAY_MS)
+    })
     watch(devices, enqueue, { immediate: true })
     room.on(RoomEvent.Reconnected, enqueue)
+    return enqueue
   }
   scope.run(() => {
-    publishOnChange(() => [own.sound, isOwnMicrophoneAudible(own)], updateSound)
+    const enqueueSoundUpdate = publishOnChange(() => [own.sound, isOwnMicrophoneAudible(own)], updateSound)
+    // The server can unmute the microphone, too: mutes it again if the user has turned it off.
+    room.on(RoomEvent.TrackUnmuted, (_, participant) => participant === localParticipant && enqueueSoundUpdate())
     publishOnChange(() => [own.picture, own.isSharing], updatePicture)
   })
   return () => scope.stop()
@@ -176,7 +194,7 @@ export async function joinMediaServer(token: string, listener: MediaServerListen
       connectedRooms.delete(room)
       stopPublishing()
       if (hasJoined && !hasLeft)
-        listener.lost(reason === DisconnectReason.DUPLICATE_IDENTITY)
+        listener.lost(LOSS_REASONS[reason ?? DisconnectReason.UNKNOWN_REASON])
     })
 
   // `prepareConnection` isn't awaited: it only speeds up connecting, and unlike `connect` it has no timeout.

@@ -50,7 +50,9 @@ export const CLOSE_DELAY_MS = 250
  */
 const GONE_DELAY_MS = 1000
 
-const iceServers = (): RTCIceServer[] => siteinfo.iceServers.map(({ uri, username, password }) => ({ urls: uri, username, credential: password }))
+/** Offers TURN servers over TCP, too, because some networks block UDP. */
+const iceServers = (): RTCIceServer[] => siteinfo.iceServers.map(({ uri, username, password }) =>
+  ({ urls: uri.startsWith('turn:') ? [uri, `${uri}?transport=tcp`] : uri, username, credential: password }))
 
 const ufragOf = (text: string) => /ufrag:? ?([\w+/]+)/.exec(text)?.[1]
 

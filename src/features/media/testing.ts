@@ -54,6 +54,8 @@ export class FakeConnection {
   isOpen = true
   /** The values that `received` had each time a track was published or removed */
   readonly history: Record<string, boolean>[] = []
+  /** The server refuses the next track that the user publishes. */
+  failsNextTrack = false
   private readonly published = new Map<string, Published>()
   private version = 0
 
@@ -62,6 +64,10 @@ export class FakeConnection {
     Object.assign(engine, {
       pcManager: { currentState: 2, publisher: { getTransceivers: () => [] } },
       addTrack: async ({ cid, muted, source, type }: { cid: string, muted: boolean, source: number, type: number }) => {
+        if (this.failsNextTrack) {
+          this.failsNextTrack = false
+          throw new Error('not published')
+        }
         published.set(cid, { source, isMuted: muted })
         return { sid: cid, muted, source, type, name: '', audioFeatures: [], layers: [], codecs: [] }
       },
@@ -99,6 +105,11 @@ export class FakeConnection {
       const track = new FakeTrack(type ? 'video' : 'audio')
       this.engine.emit('mediaTrackAdded', track, new FakeStream([track], `PA_${person.identity}|${sid}`), { getStats: async () => new Map() })
     }
+  }
+
+  /** Unmutes all tracks that the user has published. */
+  unmutesUser(): void {
+    this.published.forEach((_, id) => this.engine.emit('remoteMute', id, false))
   }
 
   sends(text: string, from = ''): void {

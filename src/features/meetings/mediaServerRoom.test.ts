@@ -1,4 +1,5 @@
 import type { MeetingRoomListener } from './meetingRoom'
+import { DisconnectReason } from 'livekit-client'
 import { expect, it, vi } from 'vitest'
 import { shallowReactive } from 'vue'
 import { fakeMediaServer, FakeTrack } from '@/features/media/testing'
@@ -26,6 +27,7 @@ it('forwards the events of a media server room, and publishes the user\'s device
     reconnecting: isReconnecting => told.push(isReconnecting ? 'reconnecting' : 'reconnected'),
     lost: () => told.push('lost'),
     joinedElsewhere: () => told.push('taken'),
+    removed: () => told.push('removed'),
   }
   await joinMeetingOnMediaServer({ token: '', me: 1, own }, listener)
   const [connection] = connections
@@ -51,4 +53,14 @@ it('forwards the events of a media server room, and publishes the user\'s device
   await vi.waitFor(() => expect(told).toContain('reconnected'))
   connection.end()
   expect(told).toEqual(['{"muted":true}', 'joined 2 博文', 'joined 3 晨曦', 'FINISH', 'reconnecting', 'reconnected', 'left 2', 'lost'])
+})
+
+it.each([
+  [DisconnectReason.DUPLICATE_IDENTITY, 'joinedElsewhere'],
+  [DisconnectReason.PARTICIPANT_REMOVED, 'removed'],
+] as const)('doesn\'t report connection end %s as a loss, after which the app would rejoin, but as \'%s\'', async (reason, what) => {
+  const listener = { joined() {}, left() {}, event() {}, metadata() {}, reconnecting() {}, lost: vi.fn(), joinedElsewhere: vi.fn(), removed: vi.fn() }
+  await joinMeetingOnMediaServer({ token: '', me: 1, own: shallowReactive<any>({}) }, listener)
+  connections.at(-1)!.end(reason)
+  expect([listener.lost.mock.calls.length, listener[what].mock.calls.length]).toEqual([0, 1])
 })

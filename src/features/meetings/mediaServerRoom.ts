@@ -3,7 +3,7 @@ import type { MeetingEvent } from '@/wire/meetingMessages'
 import { tryParseJson } from '@/common/json'
 import { joinMediaServer } from '@/features/media/mediaServer'
 
-export const joinMeetingOnMediaServer: JoinMeetingRoom = async ({ token, own }, { event, lost, joinedElsewhere, ...listener }) => {
+export const joinMeetingOnMediaServer: JoinMeetingRoom = async ({ token, own }, { event, lost, joinedElsewhere, removed, ...listener }) => {
   const session = await joinMediaServer(token, {
     ...listener,
     data(text) {
@@ -11,7 +11,14 @@ export const joinMeetingOnMediaServer: JoinMeetingRoom = async ({ token, own }, 
       if (meetingEvent)
         event(meetingEvent)
     },
-    lost: isReplaced => isReplaced ? joinedElsewhere() : lost(),
+    lost(reason) {
+      if (reason === 'replaced')
+        joinedElsewhere()
+      else if (reason === 'removed')
+        removed()
+      else
+        lost()
+    },
   })
   // Publishes the user's devices only after joining: if the host has muted everybody, the meeting's metadata has turned
   // the microphone off by now.

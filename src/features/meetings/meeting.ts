@@ -51,6 +51,7 @@ export interface DeviceChoice {
 
 const VIDEO_SIZE = { width: 640, height: 480 }
 const SOUNDS = { joined: '/static/music/livekit/meeting_other_joined.wav', left: '/static/music/livekit/meeting_other_left.wav' }
+const REMOVED_TEXT = '您已被移出会议'
 const REJOIN_TIMEOUT_MS = 45_000
 const RETRY_DELAY_MS = 1500
 export const MAX_MESSAGE_LENGTH = 5000
@@ -139,6 +140,7 @@ export class Meeting {
       reconnecting: isReconnecting => this.state.isLost = isReconnecting,
       lost: () => this.rejoin(),
       joinedElsewhere: () => this.leave(JOINED_ELSEWHERE_TEXT),
+      removed: () => this.leave(REMOVED_TEXT),
     })
     // The user may have left the meeting while the app was still connecting.
     if (this.isOver)
@@ -294,7 +296,7 @@ export class Meeting {
       case 'INVITE':
         return this.invite(parseMemberNamesById(content))
       case 'REMOVE':
-        return this.leave('您已被移出会议')
+        return this.leave(REMOVED_TEXT)
       case 'FINISH':
         return this.leave('会议已结束')
       case 'AUDIO_OFF':

@@ -34,6 +34,8 @@ export interface MeetingRoomListener {
   lost: () => void
   /** Called when the user has joined on another device, which ends this connection */
   joinedElsewhere: () => void
+  /** Called when a media server has removed the user, so the app must not rejoin */
+  removed: () => void
 }
 
 export interface MeetingRoom {

@@ -14,7 +14,7 @@ class Line {
   close() {}
 }
 
-const listener = { joined: vi.fn(), left: vi.fn(), event: vi.fn(), metadata: vi.fn(), reconnecting: vi.fn(), lost: vi.fn(), joinedElsewhere: vi.fn() } satisfies MeetingRoomListener
+const listener = { joined: vi.fn(), left: vi.fn(), event: vi.fn(), metadata: vi.fn(), reconnecting: vi.fn(), lost: vi.fn(), joinedElsewhere: vi.fn(), removed: vi.fn() } satisfies MeetingRoomListener
 const enter = () => joinMeetingPeerToPeer({ token: '', me: 1, own: {} as any }, listener)
 
 beforeEach(() => {

@@ -1,4 +1,5 @@
 import type { DeviceChoice } from './meeting'
+import type { PageParams } from '@/frame/stack/urls'
 import type { CallMemberMap } from '@/wire/webrtc'
 import { getRoomInfo } from '@/api/livekit'
 import { confirmIfAnyInputUnsaved } from '@/frame/fields/unsavedInput'
@@ -26,20 +27,26 @@ export async function openQuickMeetingSetup(): Promise<void> {
 }
 
 /**
- * Opens the page of an existing meeting, which joins it. The page replaces all others, so that going back leads to the
- * chats. Returns false if the user is in a call, has left the current page, or doesn't want to lose unsaved input.
+ * Opens the meeting page, which creates or joins a meeting. The page replaces all others, so that going back leads to
+ * the chats. Returns false during a call, or if the user doesn't want to lose unsaved input.
  */
+export const openMeetingPage = async (params: PageParams, options: MeetingPageOptions): Promise<boolean> =>
+  await confirmIfAnyInputUnsaved() && ensureNotInCall() && navigate('reLaunch', '/pages/livekit/metting', { params, handover: options })
+
+/** Joins an existing meeting. Returns false if `openMeetingPage` does, or if the user has left the current page. */
 export async function joinMeeting(number: string, devices: DeviceChoice = { microphone: false, camera: false }): Promise<boolean> {
   if (!ensureNotInCall())
     return false
   const canContinue = createStillOnPageCheck()
   // A wrong number rejects here, so that the page on which the user typed it shows the error.
   const { data: { uid, name, tag, title, description, muted } } = await getRoomInfo(number)
-  if (!await canContinue() || (!callPlugin && !await confirmIfAnyInputUnsaved()))
+  if (!await canContinue())
     return false
-  if (callPlugin)
-    await callPlugin.onJoinMeeting({ uid, name, tag, title, description, muted, microphoneOn: devices.microphone, cameraOn: devices.camera, fromGroupMode: false })
-  else
-    navigate('reLaunch', '/pages/livekit/metting', { params: { type: 'metting', tag }, handover: { devices } satisfies MeetingPageOptions })
+  if (!callPlugin)
+    return openMeetingPage({ type: 'metting', tag }, { devices })
+  // A call may have begun to ring meanwhile.
+  if (!ensureNotInCall())
+    return false
+  await callPlugin.onJoinMeeting({ uid, name, tag, title, description, muted, microphoneOn: devices.microphone, cameraOn: devices.camera, fromGroupMode: false })
   return true
 }
