@@ -6,6 +6,14 @@ import { isNativeApp, platform } from './platform'
 export const keyboardHeight = ref(0)
 export const isKeyboardOpen = ref(false)
 
+const INPUT_METHOD_KEY_CODE = 229
+
+/**
+ * Whether a pressed key belongs to an input method such as pinyin, for example the Enter that ends a composition. In
+ * Safari on Macs the composition has already ended then, and only the key code tells.
+ */
+export const isInputMethodKey = ({ isComposing, keyCode }: KeyboardEvent): boolean => isComposing || keyCode === INPUT_METHOD_KEY_CODE
+
 function setHeight(height: number): void {
   keyboardHeight.value = Math.max(0, Math.round(height))
   isKeyboardOpen.value = keyboardHeight.value > 0
