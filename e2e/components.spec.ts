@@ -124,7 +124,9 @@ async function createInputMethod(page: Page) {
     await compose(letters)
     await devtools.send('Input.insertText', { text: word })
   }
-  return { compose, write }
+  /** Presses Enter on Android's on-screen keyboard, whose keys have no `code`. */
+  const pressEnterOnScreen = () => devtools.send('Input.dispatchKeyEvent', { type: 'keyDown', key: 'Enter', text: '\r', windowsVirtualKeyCode: 13 })
+  return { compose, write, pressEnterOnScreen }
 }
 
 test('a field waits for pinyin input to finish, and keeps the keyboard open when it is cleared', async ({ browser, request }) => {
@@ -149,7 +151,7 @@ test('a field waits for pinyin input to finish, and keeps the keyboard open when
 
 test('fields hold and send exactly what an input method shows', async ({ browser, request }) => {
   const page = await openSamples({ browser, request })
-  const { compose, write } = await createInputMethod(page)
+  const { compose, write, pressEnterOnScreen } = await createInputMethod(page)
   const chat = topPage(page).getByRole('region', { name: '输入栏 EditorPage' })
   const comments = topPage(page).getByRole('region', { name: '评论 TextSendBar' })
   const name = topPage(page).getByLabel('昵称')
@@ -173,6 +175,12 @@ test('fields hold and send exactly what an input method shows', async ({ browser
       await compose('thanks')
       await tap(chat, '发送')
     }, lastSent, '"OK thanks"'],
+    ['two lines', async () => {
+      await write('yi', '一')
+      await pressEnterOnScreen()
+      await write('er', '二')
+      await tap(chat, '发送')
+    }, lastSent, '"一\\n二"'],
     ['an unfinished last word in a comment', async () => {
       await comments.getByRole('textbox').click()
       await write('very', 'very ')
