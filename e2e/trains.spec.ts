@@ -125,6 +125,7 @@ test('two passengers book a train with seats and pay, and another browser displa
   const telephone = fieldByPlaceholder(page, '用于接收订单信息')
   await telephone.fill('13800000000')
   // A keyboard on Android halves the window. The bar with the total must not cover the field then.
+  await telephone.evaluate(field => field.scrollIntoView({ block: 'end' }))
   await page.setViewportSize({ width: 390, height: 480 })
   await expect.poll(() => telephone.evaluate((field) => {
     const { x, y, height } = field.getBoundingClientRect()
