@@ -49,9 +49,13 @@ test('the app runs in web views that are some years old, and explains how to upd
   await expect(message(page, '你好')).toBeVisible()
   expect(faults).toEqual([])
 
+  const explained = page.getByRole('heading', { name: '系统组件版本过低' })
+  await page.addInitScript(() => Reflect.deleteProperty(globalThis, 'CompressionStream'))
+  await page.goto('/?iOS-16.3')
+  await expect(explained).toBeVisible()
   await page.addInitScript(() => void (CSS.supports = () => false))
   await page.goto('/?older')
-  await expect(page.getByRole('heading', { name: '系统组件版本过低' })).toBeVisible()
+  await expect(explained).toBeVisible()
 })
 
 test('a route without a page of its own opens with its title, and an unknown route changes nothing', async ({ browser, request }) => {
