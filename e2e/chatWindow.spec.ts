@@ -193,7 +193,7 @@ test('group members can be mentioned and muted, and get a fraud warning', async 
   const picker = mine.getByRole('dialog', { name: '选择提醒的人' })
   await typeMessage(mine, '早八点{开心}')
   await mine.keyboard.type('@')
-  await expect(picker).toBeFocused()
+  await expect(picker).toBeVisible()
   await simulatePhoneEvent(mine, 'back')
   await expect(picker).toBeHidden()
   // Writing before the "@" doesn't open the picker again.

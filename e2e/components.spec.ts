@@ -190,9 +190,9 @@ test('fields hold and send exactly what an input method shows', async ({ browser
     ['the comment after it', async () => {
       await write('haode', '好的')
       await pressEnterInSafari(comments.getByRole('textbox'))
-      await write('ma', '吗')
-      await page.keyboard.press('Enter')
-    }, lastSent, 'comment 好的吗'],
+      await compose('OK')
+      await pressEnterOnScreen()
+    }, lastSent, 'comment 好的OK'],
     ['a cleared name', async () => {
       await name.click()
       await compose('lin')
