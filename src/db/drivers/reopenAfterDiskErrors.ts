@@ -55,6 +55,7 @@ export async function reopenAfterDiskErrors(open: () => Promise<Driver>): Promis
       isInTransaction = false
     },
     rollback: () => run(driver => driver.rollback()).finally(() => isInTransaction = false),
-    close: async () => (await currentFile.driver).close(),
+    // A file that couldn't be opened again needs no closing.
+    close: () => currentFile.driver.then(driver => driver.close(), () => {}),
   }
 }
