@@ -32,8 +32,10 @@ async function scrollToField() {
   const field = document.activeElement
   if (!field?.matches(FIELDS) || field.closest(SELF_ADJUSTING))
     return
-  const { left, width, bottom } = field.getBoundingClientRect()
-  if (!field.contains(document.elementFromPoint(left + width / 2, bottom - 2)))
+  const { left, width, bottom, height } = field.getBoundingClientRect()
+  // In a long text, only the browser knows where the caret is, and scrolls to it.
+  const isLong = height > (innerHeight - keyboardHeight.value) / 2
+  if (!isLong && !field.contains(document.elementFromPoint(left + width / 2, bottom - 2)))
     field.scrollIntoView({ block: 'center' })
 }
 
