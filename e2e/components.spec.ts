@@ -1,6 +1,6 @@
 import type { Locator, Page } from '@playwright/test'
 import jsQR from 'jsqr'
-import { button, createPerson, expectPage, openApp, simulatePhoneEvent, topPage, waitForAnimations } from './people'
+import { button, createPerson, expectPage, openApp, openPage, simulatePhoneEvent, topPage, waitForAnimations } from './people'
 import { expect, test } from './test'
 
 async function openSamples({ browser, request }: { browser: Parameters<typeof openApp>[0], request: Parameters<typeof createPerson>[0] }): Promise<Page> {
@@ -113,17 +113,33 @@ test('the keypad accepts six digits by tap or keyboard', async ({ browser, reque
   await shown('31418')
 })
 
+/** Types like an input method: letters are part of a composition until the chosen word replaces them. */
+async function createInputMethod(page: Page) {
+  const devtools = await page.context().newCDPSession(page)
+  async function compose(letters: string) {
+    for (let length = 1; length <= letters.length; length++)
+      await devtools.send('Input.imeSetComposition', { text: letters.slice(0, length), selectionStart: length, selectionEnd: length })
+  }
+  async function write(letters: string, word: string) {
+    await compose(letters)
+    await devtools.send('Input.insertText', { text: word })
+  }
+  /** Presses Enter on Android's on-screen keyboard, whose keys have no `code`. */
+  const pressEnterOnScreen = () => devtools.send('Input.dispatchKeyEvent', { type: 'keyDown', key: 'Enter', text: '\r', windowsVirtualKeyCode: 13 })
+  return { compose, write, pressEnterOnScreen }
+}
+
 test('a field waits for pinyin input to finish, and keeps the keyboard open when it is cleared', async ({ browser, request }) => {
   const page = await openSamples({ browser, request })
   const words = topPage(page).getByPlaceholder('说点什么')
   const left = topPage(page).getByLabel('还可输入')
   await words.fill('')
   await expect(left).toHaveText('50')
-  const keyboard = await page.context().newCDPSession(page)
-  await keyboard.send('Input.imeSetComposition', { text: 'hao', selectionStart: 3, selectionEnd: 3 })
+  const inputMethod = await createInputMethod(page)
+  await inputMethod.compose('hao')
   await expect(words).toHaveValue('hao')
   await expect(left).toHaveText('50')
-  await keyboard.send('Input.insertText', { text: '好' })
+  await inputMethod.write('hao', '好')
   await expect(left).toHaveText('49')
 
   const name = topPage(page).getByLabel('昵称')
@@ -131,6 +147,69 @@ test('a field waits for pinyin input to finish, and keeps the keyboard open when
   await button(page, '清空').click()
   await expect(name).toHaveValue('')
   await expect(name).toBeFocused()
+})
+
+test('fields hold and send exactly what an input method shows', async ({ browser, request }) => {
+  const page = await openSamples({ browser, request })
+  const { compose, write, pressEnterOnScreen } = await createInputMethod(page)
+  const chat = topPage(page).getByRole('region', { name: '输入栏 EditorPage' })
+  const comments = topPage(page).getByRole('region', { name: '评论 TextSendBar' })
+  const name = topPage(page).getByLabel('昵称')
+  const cardNumber = topPage(page).getByPlaceholder('请填写银行卡号')
+  const tap = (place: Locator, label: string) => place.getByRole('button', { name: label, exact: true }).click()
+  const lastSent = () => chat.getByRole('listitem').first().textContent()
+  // In Safari on Macs, the composition has ended before the Enter that ends it.
+  const pressEnterInSafari = (field: Locator) => field.dispatchEvent('keydown', { key: 'Enter', code: 'Enter', keyCode: 229 })
+
+  const cases: [title: string, type: () => Promise<unknown>, result: () => Promise<string | null>, expected: string][] = [
+    ['a word behind an emoji', async () => {
+      await chat.getByRole('textbox').click()
+      await write('nihao', '你好')
+      await tap(chat, '表情')
+      await tap(chat, '{微笑}')
+      await write('mingtianjian', '明天见')
+      await tap(chat, '发送')
+    }, lastSent, '"你好{微笑}明天见"'],
+    ['an unfinished last word in a message', async () => {
+      await write('OK', 'OK ')
+      await compose('thanks')
+      await tap(chat, '发送')
+    }, lastSent, '"OK thanks"'],
+    ['two lines', async () => {
+      await write('yi', '一')
+      await pressEnterOnScreen()
+      await write('er', '二')
+      await tap(chat, '发送')
+    }, lastSent, '"一\\n二"'],
+    ['an unfinished last word in a comment', async () => {
+      await comments.getByRole('textbox').click()
+      await write('very', 'very ')
+      await compose('nice')
+      await tap(comments, '发送')
+    }, lastSent, 'comment very nice'],
+    ['the comment after it', async () => {
+      await write('haode', '好的')
+      await pressEnterInSafari(comments.getByRole('textbox'))
+      await compose('OK')
+      await pressEnterOnScreen()
+    }, lastSent, 'comment 好的OK'],
+    ['a cleared name', async () => {
+      await name.click()
+      await compose('lin')
+      await tap(topPage(page), '清空')
+      await write('anna', 'Anna')
+    }, () => name.inputValue(), 'Anna'],
+    ['digits that are grouped', async () => {
+      await openPage(page, '/pages/bank_card/add_card')
+      await cardNumber.click()
+      await write('62284', '62284')
+      await write('8001', '8001')
+    }, () => cardNumber.inputValue(), '6228 4800 1'],
+  ]
+  for (const [title, type, result, expected] of cases) {
+    await type()
+    await expect.poll(result, title).toContain(expected)
+  }
 })
 
 test('a QR code with a logo can be scanned and changes with its text', async ({ browser, request }) => {

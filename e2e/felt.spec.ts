@@ -32,6 +32,31 @@ test('a field that the keyboard would cover moves up, and back afterwards', asyn
   await expect.poll(place).toBe(before)
 })
 
+test('on Android, the message field stays in place while a panel replaces the keyboard', async ({ browser, request }) => {
+  const [me, anna] = await createFriends(request, '林夏', '安娜')
+  const page = await openApp(browser, me, chatAddress(anna))
+  const field = topPage(page).getByRole('textbox', { name: '消息' })
+  await field.click()
+  // The open keyboard halves the window.
+  await page.setViewportSize({ width: 390, height: 480 })
+  const place = async () => (await field.boundingBox())!.y
+  const before = await place()
+  const highest = await button(page, '表情').evaluate(async (tapped) => {
+    const field = document.activeElement!
+    const end = performance.now() + 250
+    const places: number[] = []
+    ;(tapped as HTMLElement).click()
+    while (performance.now() < end) {
+      places.push(field.getBoundingClientRect().y)
+      await new Promise(requestAnimationFrame)
+    }
+    return Math.min(...places)
+  })
+  expect(highest).toBe(before)
+  await page.setViewportSize({ width: 390, height: 844 })
+  await expect.poll(place).toBeGreaterThan(before)
+})
+
 test('a link delivered twice opens one page', async ({ browser, request }) => {
   const [me, anna] = await createFriends(request, '林夏', '安娜')
   const page = await openApp(browser, me)

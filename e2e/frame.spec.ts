@@ -1,7 +1,7 @@
 import type { BrowserContext } from '@playwright/test'
 import { routesWithoutPage } from '../scripts/pages'
 import { chatAddress, message, sendMessage } from './chats'
-import { button, createFriends, createPerson, expectPage, fieldByPlaceholder, openApp, openPage, requestAs, simulatePhoneEvent, tabButton, tapAndPause, topPage, waitForAnimations } from './people'
+import { button, createFriends, createPerson, expectHint, expectPage, fieldByPlaceholder, openApp, openPage, requestAs, simulatePhoneEvent, tabButton, tapAndPause, topPage, waitForAnimations } from './people'
 import { expect, test } from './test'
 
 test('signed-out users see the welcome page in place of the chats, until the development panel signs them in', async ({ page, request }) => {
@@ -49,9 +49,13 @@ test('the app runs in web views that are some years old, and explains how to upd
   await expect(message(page, '你好')).toBeVisible()
   expect(faults).toEqual([])
 
+  const explained = page.getByRole('heading', { name: '系统组件版本过低' })
+  await page.addInitScript(() => Reflect.deleteProperty(globalThis, 'CompressionStream'))
+  await page.goto('/?iOS-16.3')
+  await expect(explained).toBeVisible()
   await page.addInitScript(() => void (CSS.supports = () => false))
   await page.goto('/?older')
-  await expect(page.getByRole('heading', { name: '系统组件版本过低' })).toBeVisible()
+  await expect(explained).toBeVisible()
 })
 
 test('a route without a page of its own opens with its title, and an unknown route changes nothing', async ({ browser, request }) => {
@@ -134,6 +138,29 @@ test('after a lost connection, the first start and the opening of a page continu
   await tapAndPause(topPage(page).getByRole('button', { name: '分享位置' }))
   await expectPage(page, 'pages/map/nearby')
   await expect(topPage(page).getByText('页面没有打开')).toHaveCount(0)
+})
+
+test('the app reloads after a lost connection only when the message written meanwhile is sent', async ({ browser, request }) => {
+  const [me, anna] = await createFriends(request, '林夏', '安娜')
+  const page = await openApp(browser, me, chatAddress(anna))
+  let isCut = true
+  await page.route('**/message', route => isCut ? route.abort('connectionreset') : route.continue())
+  await sendMessage(page, '明早七点出发')
+  await expectHint(page, '网络未连接，消息将在恢复后发送')
+  const reloaded = page.waitForEvent('load')
+  // The scripts are available again before the message is sent.
+  const scripts = page.waitForResponse(/assets\/index-/)
+  await page.evaluate(() => {
+    const { src } = document.querySelector<HTMLScriptElement>('script[type=module]')!
+    dispatchEvent(Object.assign(new Event('vite:preloadError'), { payload: new Error(`Failed to fetch dynamically imported module: ${src}`) }))
+  })
+  await scripts
+  await page.waitForTimeout(1000)
+  isCut = false
+  await reloaded
+  await expect(message(page, '明早七点出发')).toBeVisible()
+  await expect(message(page, '明早七点出发').getByRole('button', { name: '重新发送' })).toHaveCount(0)
+  expect(await requestAs(request, anna, 'GET', `/message/lookup/p2p?id=${me.user.id}`)).toHaveLength(1)
 })
 
 test('parts of the app that weren\'t opened before are available offline', async ({ page, request }) => {

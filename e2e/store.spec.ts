@@ -1,4 +1,4 @@
-import type { Page } from '@playwright/test'
+import type { BrowserContext, Page } from '@playwright/test'
 import { driverTests } from '../src/db/drivers/driverTests'
 import { chatAddress, chatWindow, sendMessage } from './chats'
 import { damageDatabase } from './damageDatabase'
@@ -8,6 +8,8 @@ import { expect, test } from './test'
 
 // The tests of this file run one after the other, because they share one server for the sources.
 test.describe.configure({ mode: 'default' })
+
+const NO_FILES = 'StorageManager.prototype.getDirectory = () => Promise.reject(new DOMException("", "SecurityError"))'
 
 let sources: Awaited<ReturnType<typeof serveSources>>
 
@@ -35,6 +37,61 @@ test('the database is kept after a reload, and a second tab has to wait until th
   expect(await insertTestRow(second)).toBe('DatabaseBusy')
   await page.close()
   expect(await insertTestRow(second)).toBe(3)
+})
+
+test('a page that the browser keeps after leaving it releases the database, and reloads when it is shown again', async ({ page, context }) => {
+  await sources.open(page)
+  expect(await insertTestRow(page)).toBe(1)
+  const dispatch = (type: string) => page.evaluate(type => void dispatchEvent(new PageTransitionEvent(type, { persisted: true })), type)
+  await dispatch('pagehide')
+  const second = await context.newPage()
+  await sources.open(second)
+  expect(await insertTestRow(second)).toBe(2)
+  await Promise.all([page.waitForEvent('load'), dispatch('pageshow')])
+})
+
+/** Runs code in the database's worker before SQLite starts. */
+const prepareWorker = (context: BrowserContext, code: string) => context.route(/\/worker(?:-[^/]+)?\.[jt]s/, async (route) => {
+  const response = await route.fetch()
+  await route.fulfill({ response, body: `${code};${await response.text()}` })
+})
+
+test('messages are stored again after the browser has invalidated the open files', async ({ page, context }) => {
+  await prepareWorker(context, `
+    let isInvalid = false
+    new BroadcastChannel('invalidate files').onmessage = () => isInvalid = true
+    for (const name of ['read', 'write', 'flush', 'truncate', 'getSize']) {
+      const work = FileSystemSyncAccessHandle.prototype[name]
+      FileSystemSyncAccessHandle.prototype[name] = function (...values) {
+        if (isInvalid)
+          throw new DOMException('', 'InvalidStateError')
+        return work.apply(this, values)
+      }
+    }
+  `)
+  await sources.open(page)
+  expect(await sources.run(page, 'e2e/storePage.ts', 'writeAfterInvalidation')).toEqual([1, 2, 3])
+})
+
+test('private windows keep messages in memory, but never while a file with messages can\'t be reached', async ({ browser, request }) => {
+  const [anna, bo] = await createFriends(request, '安娜', '博文')
+  const [privateWindow, hers] = await Promise.all([
+    openApp(browser, bo, chatAddress(anna), context => prepareWorker(context, NO_FILES)),
+    openApp(browser, anna, chatAddress(bo)),
+  ])
+  await sendMessage(privateWindow, '明早七点出发')
+  const messages = (page: Page) => chatWindow(page).getByRole('article')
+  await expect(messages(hers)).toContainText(['明早七点出发'])
+  await privateWindow.reload()
+  await expect(messages(privateWindow)).toContainText(['明早七点出发'])
+  await expect(privateWindow.getByRole('alertdialog')).toHaveCount(0)
+
+  await prepareWorker(hers.context(), NO_FILES)
+  await hers.reload()
+  await expect(hers.getByRole('alertdialog')).toContainText('本地数据暂时无法打开，请重试。')
+  await hers.context().unrouteAll()
+  await hers.getByRole('button', { name: '重试' }).click()
+  await expect(messages(hers)).toContainText(['明早七点出发'])
 })
 
 test('a full browser storage is reported', async ({ page, context }) => {

@@ -39,6 +39,22 @@ export async function insertTestRow(): Promise<number | string> {
   }
 }
 
+/** Writes before and after the browser invalidates the open files, which the test simulates. Returns what is stored. */
+export async function writeAfterInvalidation(): Promise<number[]> {
+  const db = await openDatabaseFile(9)
+  await db.run('CREATE TABLE Notes (id INTEGER PRIMARY KEY)')
+  const insert = (id: number) => db.run('INSERT INTO Notes VALUES (?)', [id])
+  await insert(1)
+  new BroadcastChannel('invalidate files').postMessage('')
+  // The files are invalid once a change fails.
+  while (await db.run('UPDATE Notes SET id = 1').then(() => true, () => false));
+  await insert(2)
+  await db.transaction(tx => tx.run('INSERT INTO Notes VALUES (3)'))
+  const rows = await db.all<{ id: number }>('SELECT id FROM Notes ORDER BY id')
+  await db.close()
+  return rows.map(({ id }) => id)
+}
+
 let lastUser = 20
 
 /** Returns what can still be read from a database whose first bytes are lost. */

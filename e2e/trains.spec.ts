@@ -122,7 +122,16 @@ test('two passengers book a train with seats and pay, and another browser displa
   await fieldByPlaceholder(page, '请填写联系人').fill('林夏')
   await order.click()
   await expectHint(page, '请填写联系电话')
-  await fieldByPlaceholder(page, '用于接收订单信息').fill('13800000000')
+  const telephone = fieldByPlaceholder(page, '用于接收订单信息')
+  await telephone.fill('13800000000')
+  // A keyboard on Android halves the window. The bar with the total must not cover the field then.
+  await telephone.evaluate(field => field.scrollIntoView({ block: 'end' }))
+  await page.setViewportSize({ width: 390, height: 480 })
+  await expect.poll(() => telephone.evaluate((field) => {
+    const { x, y, height } = field.getBoundingClientRect()
+    return field.contains(document.elementFromPoint(x + 1, y + height - 2))
+  })).toBe(true)
+  await page.setViewportSize({ width: 390, height: 844 })
   await devRequest(request, 'fault', { path: '/qnlt/train/createTrainOrder', mode: 'lose' })
   await order.click()
   await expectHint(page, '网络连接失败，请稍后重试')

@@ -2,6 +2,7 @@ import type { OpenPage } from './stack/stack'
 import { watch } from 'vue'
 import { onMissingScript } from '@/platform/missingScripts'
 import { getItem, setItem } from '@/store/cache'
+import { sendingMessages } from '@/store/sendingMessages'
 import { useUser } from '@/store/user'
 import { isAnyInputUnsaved } from './fields/unsavedInput'
 import { confirm, hint_text } from './overlays'
@@ -38,6 +39,18 @@ export const disableAutoReloadLater = () => setTimeout(() => isStarting = false,
 const TEXT_FIELDS = 'textarea, input:not([type=checkbox], [type=radio]), [contenteditable]'
 const isAnythingTyped = () => [...document.querySelectorAll<HTMLInputElement>(TEXT_FIELDS)].some(({ value, textContent }) => value ?? textContent)
 const wouldInterruptUser = () => useUser().onLine || isAnyInputUnsaved() || isAnythingTyped()
+
+const SENDING_CHECK_INTERVAL_MS = 200
+
+/**
+ * Returns whether the app can reload without asking the user. Waits for messages that are being sent, because a reload
+ * would interrupt them.
+ */
+async function canReloadWithoutAsking(): Promise<boolean> {
+  while (sendingMessages.size && !wouldInterruptUser())
+    await new Promise(resolve => setTimeout(resolve, SENDING_CHECK_INTERVAL_MS))
+  return !wouldInterruptUser()
+}
 
 function reload(): void {
   setItem('reloadedAt', Date.now())
@@ -105,7 +118,7 @@ export function reloadWhenScriptsMissing(): void {
         return
     }
     const isRepeated = Date.now() - (getItem('reloadedAt') ?? 0) < MIN_INTERVAL_MS
-    if (isStarting && !hasPageFailedToOpen() && !isRepeated && !wouldInterruptUser())
+    if (isStarting && !hasPageFailedToOpen() && !isRepeated && await canReloadWithoutAsking())
       reload()
     else if (hasNewVersion || (!hasPageFailedToOpen() && (isByTap || !isDeclined)))
       await offerReload(hasNewVersion)
@@ -120,9 +133,9 @@ export async function reloadAppIfHelpful(): Promise<boolean> {
   const hasNewVersion = await Promise.race([available, new Promise<undefined>(resolve => setTimeout(resolve, TIMEOUT_MS))])
   if (hasNewVersion === undefined)
     return false
-  if (wouldInterruptUser())
-    await offerReload(hasNewVersion)
-  else
+  if (await canReloadWithoutAsking())
     reload()
+  else
+    await offerReload(hasNewVersion)
   return true
 }

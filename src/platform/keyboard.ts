@@ -6,6 +6,15 @@ import { isNativeApp, platform } from './platform'
 export const keyboardHeight = ref(0)
 export const isKeyboardOpen = ref(false)
 
+const INPUT_METHOD_KEY_CODE = 229
+
+/**
+ * Whether a pressed key belongs to an input method such as pinyin, for example the Enter that ends a composition.
+ * `isComposing` doesn't tell: in Safari on Macs it is false for that Enter, and on Android it may be true for one that
+ * sends, because the last word is still part of a composition.
+ */
+export const isInputMethodKey = ({ keyCode }: KeyboardEvent): boolean => keyCode === INPUT_METHOD_KEY_CODE
+
 function setHeight(height: number): void {
   keyboardHeight.value = Math.max(0, Math.round(height))
   isKeyboardOpen.value = keyboardHeight.value > 0

@@ -3,7 +3,7 @@ import { expect, it } from 'vitest'
 import { signInForTest } from '@/data/testAccount'
 import { MessageTable } from '@/db/messageTables'
 import { insert } from '@/db/queries'
-import { sendingMessages } from '@/features/chats/sendingMessages'
+import { sendingMessages } from '@/store/sendingMessages'
 import { useChatHistory } from './useChatHistory'
 
 const ME = 3101

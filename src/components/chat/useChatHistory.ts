@@ -13,7 +13,7 @@ import { createTemporaryReceivedRow } from '@/data/messages/messageRow'
 import { RECALLED_TEXT } from '@/data/messages/messages'
 import { isOwnMessage } from '@/data/people/authors'
 import { SEND_FAILURE } from '@/features/chats/failures'
-import { isBeingSent } from '@/features/chats/sendingMessages'
+import { isBeingSent } from '@/store/sendingMessages'
 import { useUser } from '@/store/user'
 import { createMessageChunk, insertMessage, isAfterMessage, removeMessagesFromChunks } from './messageChunks'
 

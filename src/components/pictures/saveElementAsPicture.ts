@@ -24,6 +24,8 @@ const PIXEL_RATIO = 2
 
 /** Saves an element of the page as a picture to the album, for example a poster with a QR code. */
 export async function saveElementAsPicture(element: HTMLElement): Promise<void> {
+  // Otherwise WebKit would draw the element before it has decoded the pictures inside.
+  element.querySelectorAll('img').forEach(picture => picture.decoding = 'sync')
   const address = await withLoadingMask('生成中...', import('html-to-image').then(({ toPng }) => toPng(element, { pixelRatio: PIXEL_RATIO })))
   await saveBase64Img(address)
 }

@@ -1,9 +1,11 @@
-import type { Database, WriteResult } from '../database'
+import type { Database, Driver, WriteResult } from '../database'
 import type { WorkerFunctions, WorkerRequest, WorkerResponse } from './worker'
 import { prepareWorkerRetry } from '@/platform/missingScripts'
 import { createDatabaseFromDriver } from '../connection'
 import { DatabaseBusy, EngineMissing, fileNameOf } from '../database'
+import { hasDatabaseFile, setDatabaseLocation } from '../upkeep/databaseLocation'
 import { getUnusedDatabaseWorker } from './databaseWorker'
+import { reopenAfterDiskErrors } from './reopenAfterDiskErrors'
 
 const ERRORS = { DatabaseBusy, EngineMissing }
 
@@ -41,35 +43,51 @@ export async function deleteDatabaseFile(userId: number, fileIndex = 0): Promise
   await databases.removeEntry(fileNameOf(userId, fileIndex), { recursive: true })
 }
 
-/**
- * Opens a user's database file in the browser's private file system, with SQLite in a worker. Retries as long as SQLite
- * can't be loaded. With `firstPage`, reads a damaged file by replacing its beginning.
- */
-export async function openDatabaseFile(userId: number, fileIndex = 0, firstPage?: string): Promise<Database> {
-  // The server can't restore all messages, so the browser mustn't delete the database when space runs low.
-  navigator.storage?.persist?.().catch(() => {})
+/** Workers that have locked a database file */
+const lockingWorkers = new Set<Worker>()
+
+// Browsers may keep a page after the user has left it, to show it again at once. With its worker, it would keep the
+// database locked, and no other page could open it.
+addEventListener('pagehide', ({ persisted }) => persisted && lockingWorkers.forEach(worker => worker.terminate()))
+addEventListener('pageshow', ({ persisted }) => persisted && lockingWorkers.size && location.reload())
+
+/** Opens a database file in a worker of its own. Retries as long as SQLite can't be loaded. */
+async function openInWorker(userId: number, fileIndex: number, firstPage?: string): Promise<Driver> {
   const worker = getUnusedDatabaseWorker()
   const callWorker = createWorkerClient(worker)
+  lockingWorkers.add(worker)
+  const endWorker = () => {
+    worker.terminate()
+    lockingWorkers.delete(worker)
+  }
   try {
-    await callWorker('open', fileNameOf(userId, fileIndex), firstPage)
+    setDatabaseLocation(userId, await callWorker('open', fileNameOf(userId, fileIndex), hasDatabaseFile(userId), firstPage))
   }
   catch (error) {
-    worker.terminate()
+    endWorker()
     if (!(error instanceof EngineMissing))
       throw error
     await prepareWorkerRetry()
-    return openDatabaseFile(userId, fileIndex, firstPage)
+    return openInWorker(userId, fileIndex, firstPage)
   }
   const control = (sql: string) => () => callWorker<WriteResult>('batch', [{ sql }], false)
-  return createDatabaseFromDriver(userId, {
+  return {
     all: (sql, values) => callWorker('all', sql, values),
     batch: (statements, needsTransaction) => callWorker('batch', statements, needsTransaction),
     begin: control('BEGIN IMMEDIATE'),
     commit: control('COMMIT'),
     rollback: control('ROLLBACK'),
-    async close() {
-      await callWorker('close')
-      worker.terminate()
-    },
-  })
+    close: () => callWorker<void>('close').finally(endWorker),
+  }
+}
+
+/**
+ * Opens a user's database file in the browser's private file system, with SQLite in a worker. In private windows, which
+ * have no such files, the database is kept in memory. With `firstPage`, reads a damaged file by replacing its
+ * beginning.
+ */
+export async function openDatabaseFile(userId: number, fileIndex = 0, firstPage?: string): Promise<Database> {
+  // The server can't restore all messages, so the browser mustn't delete the database when space runs low.
+  navigator.storage?.persist?.().catch(() => {})
+  return createDatabaseFromDriver(userId, await reopenAfterDiskErrors(() => openInWorker(userId, fileIndex, firstPage)))
 }

@@ -1,5 +1,6 @@
 import type { SAHPoolUtil, Sqlite3Static } from '@sqlite.org/sqlite-wasm'
 import type { Statement } from '../database'
+import type { DatabaseLocation } from '../upkeep/databaseLocation'
 import type { StatementRunner } from './sqlite'
 import sqlite3InitModule from '@sqlite.org/sqlite-wasm'
 import { DatabaseBusy, EngineMissing } from '../database'
@@ -96,7 +97,6 @@ async function keepFolderAlive(): Promise<void> {
   const folder = await navigator.storage.getDirectory()
   await folder.keys().next()
 }
-setInterval(keepFolderAlive, KEEP_ALIVE_INTERVAL_MS)
 
 const REPAIRED_FILE = '/mended.db'
 /** Length of the file header in bytes. The table definitions follow on the same page. */
@@ -129,22 +129,47 @@ async function openRepaired(sqlite3: Sqlite3Static, pool: SAHPoolUtil, name: str
   throw new Error('Nothing of the file can be read')
 }
 
+async function openFile(fileName: string, firstPage?: string): Promise<StatementRunner> {
+  const { sqlite3, pool } = await openPool(fileName)
+  setInterval(keepFolderAlive, KEEP_ALIVE_INTERVAL_MS)
+  const name = `/xxx_${fileName}.db`
+  const sqlite = firstPage ? await openRepaired(sqlite3, pool, name, firstPage) : createStatementRunner(sqlite3, new pool.OpfsSAHPoolDb(name))
+  sqlite.batch(SETTINGS.map(setting => ({ sql: `PRAGMA ${setting}` })), false)
+  return {
+    ...sqlite,
+    close() {
+      sqlite.close()
+      pool.unlink(REPAIRED_FILE)
+      pool.pauseVfs()
+    },
+  }
+}
+
+async function openInMemory(): Promise<StatementRunner> {
+  const sqlite3 = await engine
+  return createStatementRunner(sqlite3, new sqlite3.oo1.DB(':memory:'))
+}
+
+const canStoreFiles = () => navigator.storage.getDirectory().then(() => true, () => false)
+
 const workerFunctions = {
-  async open(fileName: string, firstPage?: string) {
+  /**
+   * Opens a user's database and returns where it is. Private windows can't store files, so it is in memory there. But
+   * `hasFile` tells that the user has a file, which WebKit sometimes can't reach for a moment: messages received into
+   * memory meanwhile would be lost.
+   */
+  async open(fileName: string, hasFile: boolean, firstPage?: string): Promise<DatabaseLocation> {
     await lockFile(fileName)
-    const { sqlite3, pool } = await openPool(fileName)
-    const name = `/xxx_${fileName}.db`
-    const sqlite = firstPage ? await openRepaired(sqlite3, pool, name, firstPage) : createStatementRunner(sqlite3, new pool.OpfsSAHPoolDb(name))
-    sqlite.batch(SETTINGS.map(setting => ({ sql: `PRAGMA ${setting}` })), false)
+    const location = hasFile || await canStoreFiles() ? 'file' : 'memory'
+    const sqlite = await (location === 'file' ? openFile(fileName, firstPage) : openInMemory())
     file = {
       ...sqlite,
       close() {
         sqlite.close()
-        pool.unlink(REPAIRED_FILE)
-        pool.pauseVfs()
         releaseLock()
       },
     }
+    return location
   },
   all: (sql: string, values: (string | number | null)[]) => file.all(sql, values),
   batch: (statements: Statement[], needsTransaction: boolean) => file.batch(statements, needsTransaction),

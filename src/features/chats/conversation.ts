@@ -5,9 +5,9 @@ import { siteinfo } from '@/config/siteinfo'
 import { parseMessageTitleJson } from '@/data/content/messageTitle'
 import { isOwnMessage } from '@/data/people/authors'
 import { getAvatar, getGroupAvatar } from '@/store/avatars'
+import { isBeingSent } from '@/store/sendingMessages'
 import { ACTION } from '@/wire/packets'
 import { isKnownAsCustomerService } from './customerService'
-import { isBeingSent } from './sendingMessages'
 
 const CUSTOMER_SERVICE = 1
 const ORDINARY_USER = '3'

@@ -12,7 +12,7 @@ import { updateMessageId } from '@/data/messages/messages'
 import { database } from '@/db/currentDatabase'
 import { emitAppEvent } from '@/frame/appEvents'
 import { retryEarlyReceipts } from '@/messaging/handling/unhandled'
-import { isBeingSent } from './sendingMessages'
+import { isBeingSent } from '@/store/sendingMessages'
 
 /** The id and time that the server has given a message */
 export interface DeliveredMessage {

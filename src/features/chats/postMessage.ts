@@ -21,11 +21,11 @@ import { emitAppEvent } from '@/frame/appEvents'
 import { hint_text } from '@/frame/overlays'
 import { waitForRetryDelayOrNetwork } from '@/frame/waitForRetryDelayOrNetwork'
 import { retryEarlyReceipts } from '@/messaging/handling/unhandled'
+import { sendingMessages } from '@/store/sendingMessages'
 import { sendToWebhook } from '../webhooks/sendToWebhook'
 import { SEND_FAILURE } from './failures'
 import { findSentMessageOnServer } from './findSentMessageOnServer'
 import { fileNamesOfMessage } from './media'
-import { sendingMessages } from './sendingMessages'
 import { createMessageUploader } from './uploads'
 
 /** How long an unsent message waits for a connection before it counts as failed */

@@ -13,6 +13,7 @@ import { storeMessagesAndUpdateChats } from '@/data/messages/receive'
 import { isOwnMessage } from '@/data/people/authors'
 import { database } from '@/db/currentDatabase'
 import { CHAT_OF_MESSAGE } from '@/db/messageTables'
+import { isDatabaseInMemory } from '@/db/upkeep/databaseLocation'
 import { hasLostChats, markLostChatsRestored } from '@/db/upkeep/openOrRepair'
 import { showAlert } from '@/frame/overlays'
 import { catchUp } from '@/messaging/backlog/catchUp'
@@ -76,7 +77,8 @@ export async function restoreMessagesAfterDataLoss(): Promise<void> {
   if (isRunning || !hasLostChats(db.userId))
     return
   isRunning = true
-  if (warnedUser !== db.userId)
+  // In private windows, the messages are lost and restored whenever the page was closed.
+  if (warnedUser !== db.userId && !isDatabaseInMemory(db.userId))
     showAlert('本机的聊天记录有损坏或丢失。能读取的内容已经保留，其余的正在从服务器恢复。', { title: '温馨提示' })
   warnedUser = db.userId
   try {

@@ -26,21 +26,23 @@ function measureHiddenHeight(): number {
   return end > visibleHeight ? Math.min(end + GAP_PX - visibleHeight, keyboardHeight.value) : 0
 }
 
-/** In a page that shrinks above the keyboard, scrolls the focused field into view if something covers it. */
+/** Scrolls the focused field into view if something covers it, such as a bar above the keyboard. */
 async function scrollToField() {
   await nextTick()
   const field = document.activeElement
-  if (!keyboardHeight.value || !field?.matches(FIELDS) || field.closest(SELF_ADJUSTING))
+  if (!field?.matches(FIELDS) || field.closest(SELF_ADJUSTING))
     return
-  const { left, width, bottom } = field.getBoundingClientRect()
-  if (!field.contains(document.elementFromPoint(left + width / 2, bottom - 2)))
+  const { left, width, bottom, height } = field.getBoundingClientRect()
+  // In a long text, only the browser knows where the caret is, and scrolls to it.
+  const isLong = height > (innerHeight - keyboardHeight.value) / 2
+  if (!isLong && !field.contains(document.elementFromPoint(left + width / 2, bottom - 2)))
     field.scrollIntoView({ block: 'center' })
 }
 
 function adjustPage() {
   const resizes = topPage()?.route.keyboardResize
   pageOffset.value = resizes ? 0 : Math.round(measureHiddenHeight())
-  if (resizes)
+  if (resizes && keyboardHeight.value)
     scrollToField()
 }
 
@@ -51,4 +53,11 @@ function adjustPage() {
 export function keepFocusedFieldVisible(): void {
   watch(keyboardHeight, adjustPage, { flush: 'post' })
   document.addEventListener('focusin', adjustPage)
+  // On Android the keyboard shrinks the window itself, and `keyboardHeight` stays 0.
+  let windowHeight = innerHeight
+  addEventListener('resize', () => {
+    if (innerHeight < windowHeight)
+      scrollToField()
+    windowHeight = innerHeight
+  })
 }
