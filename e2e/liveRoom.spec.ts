@@ -167,10 +167,22 @@ test('in a voice room, a viewer gets a seat on request, is muted, removed, and i
   await expect(sheet(his)).toContainText('当前仅粉丝可连线，关注一下吧')
   await button(hers, '连线管理').click()
   await sheet(his).getByRole('button', { name: '关注并申请连线' }).click()
+  // The application is accepted while a call rings, which the room would hear once it's answered.
+  await requestAs(request, chi, 'POST', '/webrtc/voice', { targetId: bo.user.id })
+  const refuse = his.getByRole('alertdialog', { name: /来电/ }).getByRole('button', { name: '拒绝' })
+  await expect(refuse).toBeVisible()
   await sheet(hers).getByRole('button', { name: '接受' }).click()
   await simulatePhoneEvent(hers, 'back')
   for (const page of [hers, his, third])
     await expect(seat(page, '博文')).toBeVisible()
+  for (const [message, devices] of [['您正在通话中', []], ['您取消静音了', ['audio']]] as const) {
+    await seat(his, '博文').click()
+    await sheet(his).getByRole('button', { name: '取消静音' }).click()
+    await expectToast(his, message)
+    expect(await openDevices()).toEqual(devices)
+    if (await refuse.isVisible())
+      await refuse.click()
+  }
 
   await seat(hers, '博文').click()
   await sheet(hers).getByRole('button', { name: '静音', exact: true }).click()
@@ -227,7 +239,8 @@ test('a manager can moderate a live room until the anchor removes the role', asy
 })
 
 test('swiping joins only the room where it stops; the room continues in the mini player and can be opened again', async ({ browser, request }) => {
-  const page = await openApp(browser, await createPerson(request, '林夏'))
+  const [lin, anna] = await createFriends(request, '林夏', '安娜')
+  const page = await openApp(browser, lin)
   await openPage(page, '/pages/live/live_swiper_room?id=20&type=0&index=1')
   const anchor = () => topPage(page).getByRole('button', { name: /^主播./ })
   await expect(anchor()).toBeVisible()
@@ -275,4 +288,13 @@ test('swiping joins only the room where it stops; the room continues in the mini
   await expectHint(page, '系统繁忙')
   await waitForAnimations(page)
   await expect(button(page, '退出直播间')).toBeVisible()
+
+  // Leaving a room that was opened during a call returns to the call.
+  await openPage(page, `/pages/member/user_info?uid=${anna.user.id}`)
+  await button(page, '语音通话').click()
+  await expectPage(page, 'pages/rtc/index')
+  await openPage(page, '/pages/live/live_swiper_room?id=20')
+  await button(page, '退出直播间').click()
+  await page.getByRole('alertdialog').getByRole('button', { name: '确定' }).click()
+  await expectPage(page, 'pages/rtc/index')
 })

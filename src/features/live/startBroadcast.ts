@@ -15,7 +15,6 @@ import { getAvatar } from '@/store/avatars'
 import { useUser } from '@/store/user'
 import { ROOM_TYPE, ROOM_VISIBILITY, SEAT_COUNT, STREAM_SOURCE } from '@/wire/live'
 import { toastIfDeviceNotOpened } from '../media/deviceErrors'
-import { passDevicesToBroadcast } from './currentRoom'
 import { cancelPendingEndRequests, endBroadcastOnServer } from './endBroadcastOnServer'
 
 /** The anchor's settings for a new broadcast */
@@ -89,7 +88,6 @@ export function createBroadcastStarter(devices: LiveDevices) {
       await withMask(addRoomInfo(room, signal))
     }
     catch (error) {
-      devices.closeMicrophone()
       mayBeLive ||= isNoResponseError(error) && !signal.aborted
       endUnconfirmed()
       throw error
@@ -102,7 +100,6 @@ export function createBroadcastStarter(devices: LiveDevices) {
         await endBroadcastOnServer()
       return false
     }
-    passDevicesToBroadcast(devices)
     return true
   }
 
