@@ -124,7 +124,12 @@ test('leaving while a broadcast is starting cancels it and turns off the camera'
   await devRequest(request, 'fault', { path: '/imRoomInfo/add', mode: 'refuse', message: '系统繁忙' })
   await startBroadcast(hers)
   await expectHint(hers, '系统繁忙')
-  for (const [at, turnBack] of [() => simulatePhoneEvent(hers, 'back'), () => openPage(hers, '/pages/index/index')].entries()) {
+  const openAnotherPage = async () => {
+    await openPage(hers, '/pages/member/setting')
+    await expect.poll(openDevices).toEqual([])
+    await simulatePhoneEvent(hers, 'back')
+  }
+  for (const [at, turnBack] of [() => simulatePhoneEvent(hers, 'back'), openAnotherPage, () => openPage(hers, '/pages/index/index')].entries()) {
     await devRequest(request, 'fault', { path: '/imRoomInfo/add', mode: 'slow', ms: 3000 })
     await startBroadcast(hers)
     await expect.poll(async () => (await receivedRequests(request, '/imRoomInfo/add')).length).toBe(at + 2)
@@ -133,7 +138,7 @@ test('leaving while a broadcast is starting cancels it and turns off the camera'
     await expect.poll(() => receivedRequests(request, '/webrtc/busy')).toHaveLength(at + 1)
     await turnBack()
     await expect.poll(async () => (await receivedRequests(request, '/imRoomInfo/leaveImRoom')).length, { timeout: 15_000 }).toBe(at + 1)
-    await expectPage(hers, ['pages/live/index', 'pages/index/index'][at])
+    await expectPage(hers, ['pages/live/index', 'pages/live/index', 'pages/index/index'][at])
   }
   // If the response to starting a broadcast is lost, it may have started all the same, so leaving cancels it.
   await openPage(hers, '/pages/live/index')
@@ -142,7 +147,7 @@ test('leaving while a broadcast is starting cancels it and turns off the camera'
   await startBroadcast(hers)
   await expectHint(hers, '网络连接失败，请稍后重试')
   await simulatePhoneEvent(hers, 'back')
-  await expect.poll(async () => (await receivedRequests(request, '/imRoomInfo/leaveImRoom')).length).toBe(3)
+  await expect.poll(async () => (await receivedRequests(request, '/imRoomInfo/leaveImRoom')).length).toBe(4)
   expect(await openDevices()).toEqual([])
   expect(await requestAs(request, anna, 'GET', `/imRoomInfo/getImRoomIng?roomId=${anna.user.id}&version=1`)).toMatchObject({ flag: false })
 

@@ -9,6 +9,7 @@ import { upload_file } from '@/api/upload'
 import { serverNow } from '@/common/time/serverTime'
 import { removeLocalServerHost } from '@/common/trustedUrls'
 import { withLoadingMask } from '@/frame/overlays'
+import { usePage } from '@/frame/page'
 import { createStillOnPageCheck } from '@/frame/stillOnPageCheck'
 import { getRunningVersionCode } from '@/platform/appVersion'
 import { getAvatar } from '@/store/avatars'
@@ -33,6 +34,7 @@ export interface BroadcastSettings {
  * reuses the uploaded cover and the id of the room's chat.
  */
 export function createBroadcastStarter(devices: LiveDevices) {
+  const page = usePage()
   let group = ''
   let uploadedCover: { file: LocalFile, url: string } | undefined
   /** Whether the room may be live without its anchor, because the request that starts it got no response */
@@ -55,7 +57,9 @@ export function createBroadcastStarter(devices: LiveDevices) {
   const withMask = <T>(work: Promise<T>) => withLoadingMask('创建房间中...', work)
 
   async function startBroadcast({ type, title, cover, place, viewers, chosen, direction }: BroadcastSettings): Promise<boolean> {
-    const canContinue = createStillOnPageCheck()
+    const isMaskKept = createStillOnPageCheck()
+    // Doesn't wait while another page covers this one: the broadcast would begin by itself when the user comes back.
+    const canContinue = async () => page.isTop() && await isMaskKept()
     const { id, name } = useUser().user!
     const avatar = getAvatar(id)
     group ||= `${id}${serverNow()}`
