@@ -70,8 +70,18 @@ test('viewer and anchor see each other\'s messages in order, and both learn when
   await sendChatMessage(his, '&lt;b&gt;你好&hearts;')
   await sendChatMessage(his, '第二句')
   await expect(liveChat(hers).getByRole('button')).toHaveText([/博文：\s*第二句/, /博文：\s*<b>你好♥/])
-  await sendChatMessage(hers, '欢迎')
-  await expect(liveChat(his)).toContainText('主播：')
+  // Android's keyboards compose each word, and "发送" doesn't end the composition.
+  await fieldByPlaceholder(hers, '说点什么!').click()
+  const keyboard = await hers.context().newCDPSession(hers)
+  await keyboard.send('Input.imeSetComposition', { text: 'Welcome', selectionStart: 7, selectionEnd: 7 })
+  await button(hers, '发送').click()
+  await expect(liveChat(his)).toContainText(/主播：\s*Welcome/)
+  await expect(fieldByPlaceholder(hers, '说点什么!')).toHaveValue('')
+  // They also shrink the window, in which the chat must stay readable.
+  const { width, height } = his.viewportSize()!
+  await his.setViewportSize({ width, height: height - 336 })
+  await expect.poll(async () => (await liveChat(his).boundingBox())!.height).toBeGreaterThan(120)
+  await his.setViewportSize({ width, height })
 
   // Viewers who may not send on-screen comments are told so. The anchor may, with at most 10 characters.
   await topPage(his).getByRole('switch', { name: '弹幕' }).click()
