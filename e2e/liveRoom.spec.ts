@@ -282,7 +282,21 @@ test('swiping joins only the room where it stops; the room continues in the mini
   await expect(anchor()).toHaveAttribute('aria-label', second!)
   await expect(small).toBeHidden()
 
+  // The small window can be dragged, and returns to its place after a keyboard has shrunk the window.
   await openPage(page, '/pages/member/about')
+  await waitForAnimations(page)
+  const { width, height } = page.viewportSize()!
+  const start = (await small.boundingBox())!
+  await page.mouse.move(start.x + 20, start.y + 60)
+  await page.mouse.down()
+  await page.mouse.move(start.x - 80, 100, { steps: 20 })
+  await page.mouse.up()
+  const place = (await small.boundingBox())!
+  expect([place.x, place.y]).toEqual([start.x - 100, 40])
+  await page.setViewportSize({ width, height: height - 336 })
+  await expect.poll(async () => Math.round((await small.boundingBox())!.y)).toBe(0)
+  await page.setViewportSize({ width, height })
+  await expect.poll(() => small.boundingBox()).toEqual(place)
   await small.getByRole('button', { name: '关闭直播小窗' }).click()
   await expect(small).toBeHidden()
   await simulatePhoneEvent(page, 'back')
