@@ -57,9 +57,9 @@ export function createBroadcastStarter(devices: LiveDevices) {
   const withMask = <T>(work: Promise<T>) => withLoadingMask('创建房间中...', work)
 
   async function startBroadcast({ type, title, cover, place, viewers, chosen, direction }: BroadcastSettings): Promise<boolean> {
-    const isMaskKept = createStillOnPageCheck()
+    const isStillOnPage = createStillOnPageCheck()
     // Doesn't wait while another page covers this one: the broadcast would begin by itself when the user comes back.
-    const canContinue = async () => page.isTop() && await isMaskKept()
+    const canContinue = async () => page.isTop() && await isStillOnPage()
     const { id, name } = useUser().user!
     const avatar = getAvatar(id)
     group ||= `${id}${serverNow()}`
