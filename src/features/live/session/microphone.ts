@@ -23,7 +23,7 @@ export function createOwnSeatMicrophone(context: LiveSessionContext, chat: RoomC
   }, { flush: 'sync' })
 
   async function syncMuteState() {
-    // An anchor who returns to a running broadcast isn't muted, but hasn't decided yet whether to continue it.
+    // An anchor who returns to a running broadcast isn't muted: the microphone is closed until the anchor continues it.
     if (isAnchor && !devices.holdsCallSlot)
       return
     const isOn = devices.media.isMicrophoneOn
