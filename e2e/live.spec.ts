@@ -1,7 +1,7 @@
 import type { Locator, Page } from '@playwright/test'
 import type { Person } from './people'
 import { expectVideoPlaying, trackDevices } from './devices'
-import { button, createPerson, devRequest, expectHint, expectPage, fieldByPlaceholder, openApp, openPage, receivedRequests, requestAs, simulatePhoneEvent, tabButton, tapAndPause, topPage } from './people'
+import { button, createFriends, createPerson, devRequest, expectHint, expectPage, fieldByPlaceholder, openApp, openPage, receivedRequests, requestAs, simulatePhoneEvent, tabButton, tapAndPause, topPage } from './people'
 import { expect, test } from './test'
 
 const expectToast = (page: Page, text: string) => expect(page.locator('.toast').getByText(text)).toBeVisible()
@@ -43,6 +43,7 @@ test('an anchor starts a broadcast, viewers find it, the anchor shares the scree
   await topPage(hers).getByRole('button', { name: '部分可见' }).click()
   await expectToast(hers, 'Orvane会员才可开启部分可见')
   await simulatePhoneEvent(hers, 'back')
+  await devRequest(request, 'fault', { path: '/imRoomInfo/getUserImRoomInfo', mode: 'lose' })
   await startBroadcast(hers)
   await expectPage(hers, 'pages/live/live_room')
   await expect.poll(openDevices).toEqual(['audio', 'video'])
@@ -78,16 +79,16 @@ test('an anchor starts a broadcast, viewers find it, the anchor shares the scree
   await expect(dialog(hers)).toContainText('您正在直播，离开后直播将结束')
   await dialog(hers).getByRole('button', { name: '取消' }).click()
 
-  // After a reload, no camera opens by itself. The broadcast can be continued.
-  await hers.reload()
-  await expect(topPage(his).getByText('主播暂时离开')).toBeVisible()
-  await expect(dialog(hers)).toContainText('您正在直播，是否继续？')
-  await dialog(hers).getByRole('button', { name: '继续直播' }).click()
-  await expect(topPage(his).getByText('主播暂时离开')).toBeHidden()
-  // Muting works again after continuing the broadcast.
-  await selectMoreOption(hers, '静音')
-  await expectToast(hers, '您静音了')
-  await selectMoreOption(hers, '取消静音')
+  // After a reload, no camera opens by itself. The broadcast can be continued, and an anchor who was muted stays muted.
+  for (const option of ['静音', '取消静音']) {
+    await hers.reload()
+    await expect(topPage(his).getByText('主播暂时离开')).toBeVisible()
+    await expect(dialog(hers)).toContainText('您正在直播，是否继续？')
+    await dialog(hers).getByRole('button', { name: '继续直播' }).click()
+    await expect(topPage(his).getByText('主播暂时离开')).toBeHidden()
+    await selectMoreOption(hers, option)
+    await expectToast(hers, `您${option}了`)
+  }
   await expectVideoPlaying(videoOf(his))
 
   // The response to ending the broadcast is lost, but it still ends and displays its results.
@@ -101,7 +102,7 @@ test('an anchor starts a broadcast, viewers find it, the anchor shares the scree
 })
 
 test('leaving while a broadcast is starting cancels it and turns off the camera', async ({ browser, request }) => {
-  const anna = await createPerson(request, '安娜')
+  const [anna, bo] = await createFriends(request, '安娜', '博文')
   const hers = await openApp(browser, anna)
   const openDevices = await trackDevices(hers)
   await openPage(hers, '/pages/live/index')
@@ -123,13 +124,21 @@ test('leaving while a broadcast is starting cancels it and turns off the camera'
   await devRequest(request, 'fault', { path: '/imRoomInfo/add', mode: 'refuse', message: '系统繁忙' })
   await startBroadcast(hers)
   await expectHint(hers, '系统繁忙')
-  for (const [at, turnBack] of [() => simulatePhoneEvent(hers, 'back'), () => openPage(hers, '/pages/index/index')].entries()) {
+  const openAnotherPage = async () => {
+    await openPage(hers, '/pages/member/setting')
+    await expect.poll(openDevices).toEqual([])
+    await simulatePhoneEvent(hers, 'back')
+  }
+  for (const [at, turnBack] of [() => simulatePhoneEvent(hers, 'back'), openAnotherPage, () => openPage(hers, '/pages/index/index')].entries()) {
     await devRequest(request, 'fault', { path: '/imRoomInfo/add', mode: 'slow', ms: 3000 })
     await startBroadcast(hers)
     await expect.poll(async () => (await receivedRequests(request, '/imRoomInfo/add')).length).toBe(at + 2)
+    // A call that could be answered now would be heard by the whole room.
+    await requestAs(request, bo, 'POST', '/webrtc/voice', { targetId: anna.user.id })
+    await expect.poll(() => receivedRequests(request, '/webrtc/busy')).toHaveLength(at + 1)
     await turnBack()
     await expect.poll(async () => (await receivedRequests(request, '/imRoomInfo/leaveImRoom')).length, { timeout: 15_000 }).toBe(at + 1)
-    await expectPage(hers, ['pages/live/index', 'pages/index/index'][at])
+    await expectPage(hers, ['pages/live/index', 'pages/live/index', 'pages/index/index'][at])
   }
   // If the response to starting a broadcast is lost, it may have started all the same, so leaving cancels it.
   await openPage(hers, '/pages/live/index')
@@ -138,7 +147,7 @@ test('leaving while a broadcast is starting cancels it and turns off the camera'
   await startBroadcast(hers)
   await expectHint(hers, '网络连接失败，请稍后重试')
   await simulatePhoneEvent(hers, 'back')
-  await expect.poll(async () => (await receivedRequests(request, '/imRoomInfo/leaveImRoom')).length).toBe(3)
+  await expect.poll(async () => (await receivedRequests(request, '/imRoomInfo/leaveImRoom')).length).toBe(4)
   expect(await openDevices()).toEqual([])
   expect(await requestAs(request, anna, 'GET', `/imRoomInfo/getImRoomIng?roomId=${anna.user.id}&version=1`)).toMatchObject({ flag: false })
 
@@ -152,8 +161,7 @@ test('leaving while a broadcast is starting cancels it and turns off the camera'
   await dialog(hers).getByRole('button', { name: '确定' }).click()
   await expectPage(hers, 'pages/auth/login_arr')
   expect(await openDevices()).toEqual([])
-  const other = await createPerson(request, '博文')
-  expect(await requestAs(request, other, 'GET', `/imRoomInfo/getImRoomIng?roomId=${anna.user.id}&version=1`)).toMatchObject({ flag: false })
+  expect(await requestAs(request, bo, 'GET', `/imRoomInfo/getImRoomIng?roomId=${anna.user.id}&version=1`)).toMatchObject({ flag: false })
 })
 
 test('a live room with a password opens with it, and its shared card displays when the broadcast has ended', async ({ browser, request }) => {

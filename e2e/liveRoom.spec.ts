@@ -70,8 +70,18 @@ test('viewer and anchor see each other\'s messages in order, and both learn when
   await sendChatMessage(his, '&lt;b&gt;你好&hearts;')
   await sendChatMessage(his, '第二句')
   await expect(liveChat(hers).getByRole('button')).toHaveText([/博文：\s*第二句/, /博文：\s*<b>你好♥/])
-  await sendChatMessage(hers, '欢迎')
-  await expect(liveChat(his)).toContainText('主播：')
+  // Android's keyboards compose each word, and "发送" doesn't end the composition.
+  await fieldByPlaceholder(hers, '说点什么!').click()
+  const keyboard = await hers.context().newCDPSession(hers)
+  await keyboard.send('Input.imeSetComposition', { text: 'Welcome', selectionStart: 7, selectionEnd: 7 })
+  await button(hers, '发送').click()
+  await expect(liveChat(his)).toContainText(/主播：\s*Welcome/)
+  await expect(fieldByPlaceholder(hers, '说点什么!')).toHaveValue('')
+  // They also shrink the window, in which the chat must stay readable.
+  const { width, height } = his.viewportSize()!
+  await his.setViewportSize({ width, height: height - 336 })
+  await expect.poll(async () => (await liveChat(his).boundingBox())!.height).toBeGreaterThan(120)
+  await his.setViewportSize({ width, height })
 
   // Viewers who may not send on-screen comments are told so. The anchor may, with at most 10 characters.
   await topPage(his).getByRole('switch', { name: '弹幕' }).click()
@@ -167,10 +177,22 @@ test('in a voice room, a viewer gets a seat on request, is muted, removed, and i
   await expect(sheet(his)).toContainText('当前仅粉丝可连线，关注一下吧')
   await button(hers, '连线管理').click()
   await sheet(his).getByRole('button', { name: '关注并申请连线' }).click()
+  // The application is accepted while a call rings, which the room would hear once it's answered.
+  await requestAs(request, chi, 'POST', '/webrtc/voice', { targetId: bo.user.id })
+  const refuse = his.getByRole('alertdialog', { name: /来电/ }).getByRole('button', { name: '拒绝' })
+  await expect(refuse).toBeVisible()
   await sheet(hers).getByRole('button', { name: '接受' }).click()
   await simulatePhoneEvent(hers, 'back')
   for (const page of [hers, his, third])
     await expect(seat(page, '博文')).toBeVisible()
+  for (const [message, devices] of [['您正在通话中', []], ['您取消静音了', ['audio']]] as const) {
+    await seat(his, '博文').click()
+    await sheet(his).getByRole('button', { name: '取消静音' }).click()
+    await expectToast(his, message)
+    expect(await openDevices()).toEqual(devices)
+    if (await refuse.isVisible())
+      await refuse.click()
+  }
 
   await seat(hers, '博文').click()
   await sheet(hers).getByRole('button', { name: '静音', exact: true }).click()
@@ -227,7 +249,8 @@ test('a manager can moderate a live room until the anchor removes the role', asy
 })
 
 test('swiping joins only the room where it stops; the room continues in the mini player and can be opened again', async ({ browser, request }) => {
-  const page = await openApp(browser, await createPerson(request, '林夏'))
+  const [lin, anna] = await createFriends(request, '林夏', '安娜')
+  const page = await openApp(browser, lin)
   await openPage(page, '/pages/live/live_swiper_room?id=20&type=0&index=1')
   const anchor = () => topPage(page).getByRole('button', { name: /^主播./ })
   await expect(anchor()).toBeVisible()
@@ -259,7 +282,21 @@ test('swiping joins only the room where it stops; the room continues in the mini
   await expect(anchor()).toHaveAttribute('aria-label', second!)
   await expect(small).toBeHidden()
 
+  // The small window can be dragged, and returns to its place after a keyboard has shrunk the window.
   await openPage(page, '/pages/member/about')
+  await waitForAnimations(page)
+  const { width, height } = page.viewportSize()!
+  const start = (await small.boundingBox())!
+  await page.mouse.move(start.x + 20, start.y + 60)
+  await page.mouse.down()
+  await page.mouse.move(start.x - 80, 100, { steps: 20 })
+  await page.mouse.up()
+  const place = (await small.boundingBox())!
+  expect([place.x, place.y]).toEqual([start.x - 100, 40])
+  await page.setViewportSize({ width, height: height - 336 })
+  await expect.poll(async () => Math.round((await small.boundingBox())!.y)).toBe(0)
+  await page.setViewportSize({ width, height })
+  await expect.poll(() => small.boundingBox()).toEqual(place)
   await small.getByRole('button', { name: '关闭直播小窗' }).click()
   await expect(small).toBeHidden()
   await simulatePhoneEvent(page, 'back')
@@ -275,4 +312,13 @@ test('swiping joins only the room where it stops; the room continues in the mini
   await expectHint(page, '系统繁忙')
   await waitForAnimations(page)
   await expect(button(page, '退出直播间')).toBeVisible()
+
+  // Leaving a room that was opened during a call returns to the call.
+  await openPage(page, `/pages/member/user_info?uid=${anna.user.id}`)
+  await button(page, '语音通话').click()
+  await expectPage(page, 'pages/rtc/index')
+  await openPage(page, '/pages/live/live_swiper_room?id=20')
+  await button(page, '退出直播间').click()
+  await page.getByRole('alertdialog').getByRole('button', { name: '确定' }).click()
+  await expectPage(page, 'pages/rtc/index')
 })

@@ -2,7 +2,7 @@ import type { Broadcast } from '../world/live'
 import { BANNED_FROM_ROOM, ROOM_OVER, ROOM_VISIBILITY } from '@/wire/live'
 import { Refusal } from '../refusal'
 import { currentBroadcastOf, findRoomBan, findRoomManager } from '../world/live'
-import { users } from '../world/people'
+import { findBlock, users } from '../world/people'
 
 export const BROADCAST_OVER = '直播已结束'
 
@@ -15,11 +15,14 @@ export const isRoomManager = (anchor: number, uid: number) => !!findRoomManager(
  */
 export const isRoomStaff = (anchor: number, uid: number) => uid === anchor || isRoomManager(anchor, uid) || isSuperUser(uid)
 
+/** Whether the user was banned from the anchor's room, or the anchor has blocked the user everywhere */
+export const isBannedFromRoom = (anchor: number, uid: number) => !!findRoomBan(anchor, uid) || !!findBlock(anchor, uid)
+
 /** Whether the user may see the room in lists and open its details */
 export function canSeeRoomInfo(uid: number, { uid: anchor, viewAuthority, uidList }: Readonly<Broadcast>): boolean {
   if (uid === anchor || isSuperUser(uid))
     return true
-  return !findRoomBan(anchor, uid) && (viewAuthority !== ROOM_VISIBILITY.chosen || uidList.includes(uid))
+  return !isBannedFromRoom(anchor, uid) && (viewAuthority !== ROOM_VISIBILITY.chosen || uidList.includes(uid))
 }
 
 /** Returns the anchor's current broadcast; throws when it's over or the user may not see it. */
@@ -28,7 +31,7 @@ export function ensureBroadcastVisible(uid: number, anchor: number): Readonly<Br
   if (!broadcast)
     throw new Refusal(BROADCAST_OVER, ROOM_OVER)
   if (!canSeeRoomInfo(uid, broadcast))
-    throw new Refusal(findRoomBan(anchor, uid) ? '您已被主播拉黑' : '主播设置了部分人可见', BANNED_FROM_ROOM)
+    throw new Refusal(isBannedFromRoom(anchor, uid) ? '您已被主播拉黑' : '主播设置了部分人可见', BANNED_FROM_ROOM)
   return broadcast
 }
 

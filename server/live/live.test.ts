@@ -153,16 +153,19 @@ it('lets a manager disable the chat of viewers, but not of the anchor', async ()
   expect((await en.write(anna.id, ROOM_MESSAGE_TYPE.chat, '喂')).message).toBe('you have been forbidden to speak')
 })
 
-it('removes a banned user at once, and hides the room from them everywhere', async () => {
-  const { anna, ding, en } = await twoRooms()
+it('removes a banned or blocked user at once, and hides the room from them everywhere', async () => {
+  const { anna, chen, ding, en } = await twoRooms()
   const shutOut = () => ding.phone.post('/imBlackUser/addImBlackUser', { roomId: anna.id, uid: ding.id, blackUid: en.id })
   expect((await shutOut()).code).not.toBe(200)
   await anna.phone.post('/imRoomManage/addRoomManage', { roomId: anna.id, manageId: ding.id })
   expect((await shutOut()).code).toBe(200)
-  await vi.waitFor(() => expect(en.last('kickedOut')).toBeTruthy())
-  expect((await en.enter(anna.id)).code).toBe(600)
-  expect((await en.phone.get(`/imRoomInfo/getUserImRoomInfo?roomId=${anna.id}`)).code).toBe(600)
-  expect((await en.phone.get('/imRoomInfo/list?size=100')).data.content.map(({ uid }: { uid: number }) => uid)).not.toContain(anna.id)
+  await anna.phone.request('DELETE', `/friend/blacklist/${chen.id}`)
+  for (const banned of [en, chen]) {
+    await vi.waitFor(() => expect(banned.last('kickedOut')).toBeTruthy())
+    expect(await banned.enter(anna.id)).toMatchObject({ code: 600, message: '您已被主播拉黑' })
+    expect((await banned.phone.get(`/imRoomInfo/getUserImRoomInfo?roomId=${anna.id}`)).code).toBe(600)
+    expect((await banned.phone.get('/imRoomInfo/list?size=100')).data.content.map(({ uid }: { uid: number }) => uid)).not.toContain(anna.id)
+  }
 })
 
 it('frees the seat of a guest who leaves or falls silent, and ends the room when the anchor falls silent', async () => {
@@ -201,8 +204,13 @@ it('admits only the viewers whom the room is meant for', async () => {
   expect((await bo.enter(1)).code).toBe(200)
   expect(await listed()).not.toMatchObject({ extend: '' })
 
-  await startBroadcast(member, { viewAuthority: 1, uidList: [chen.id] })
-  expect([(await bo.enter(1)).code, (await chen.enter(1)).code]).toEqual([600, 200])
+  await startBroadcast(member, { viewAuthority: 1, uidList: [chen.id, bo.id], lat: 30.2741702, lng: 120.1551 })
+  // Only the anchor may know the exact position.
+  const positionFor = async ({ phone }: Guest) => (await phone.get('/imRoomInfo/getUserImRoomInfo?roomId=1')).data
+  expect([await positionFor(member), await positionFor(chen)]).toMatchObject([{ lat: 30.2741702, lng: 120.1551 }, { lat: 30.3, lng: 120.2 }])
+  await member.phone.request('DELETE', `/friend/blacklist/${bo.id}`)
+  expect([(await bo.enter(1)).code, (await anna.enter(1)).code, (await chen.enter(1)).code]).toEqual([600, 600, 200])
+  expect((await member.phone.get('/imViewAuthority/getViewAuthorityList')).data.map(({ id }: { id: number }) => id)).toEqual([chen.id])
 
   // Super users may enter any room invisibly, and stay invisible after reconnecting.
   await server.phone().post('/dev/live', { userId: anna.id, isSuperUser: true })

@@ -35,6 +35,16 @@ export function leaveRoom(room: LiveRoomState, uid: number): void {
     notifyViewerChange(room, uid, ACTION.liveLeft)
 }
 
+/** Makes a user leave the anchor's room, and tells their device. */
+export function removeFromRoom(anchor: number, uid: number): void {
+  const room = findOrCreateRoomState(anchor)
+  const person = room?.participants.get(uid)
+  if (!room || !person)
+    return
+  sendEventToParticipantSocket(room, person, { hear: 'kickedOut' })
+  leaveRoom(room, uid)
+}
+
 /** Leaves all rooms but that of `anchor`, because a device can be in only one. The user's own broadcast goes on. */
 function leaveOtherRooms(session: Readonly<Session>, anchor: number): void {
   for (const room of allRoomStates()) {

@@ -1,3 +1,4 @@
+import type { AjaxOptions } from './client'
 import type { Id } from '@/common/ids'
 import type { Schema } from '@/common/schema'
 import type { NewRoom } from '@/wire/live'
@@ -36,8 +37,8 @@ export const getImRoomCOde = () => postAndRead('/imRoomInfo/getImRoomCOde', text
  * Fetches the data of a live room. Rejects with `ROOM_OVER` if the broadcast has ended, and with `BANNED_FROM_ROOM` if
  * the user may not enter.
  */
-export const getRoomInfo = (roomId: Id, quiet = false) =>
-  ajax({ url: '/imRoomInfo/getUserImRoomInfo', params: { roomId }, needToken: true, quiet, reads: imRoomInfo })
+export const getRoomInfo = (roomId: Id, attempt: Pick<AjaxOptions, 'quiet' | 'callerRetries'> = {}) =>
+  ajax({ url: '/imRoomInfo/getUserImRoomInfo', params: { roomId }, needToken: true, ...attempt, reads: imRoomInfo })
 export const addRoomInfo = (room: NewRoom, signal: AbortSignal) =>
   ajax({ url: '/imRoomInfo/add', method: 'POST', data: room, isJson: true, needToken: true, mayBeEmpty: true, signal })
 export const updateExtend = (uid: Id, extend: string, quiet: boolean) =>

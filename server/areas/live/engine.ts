@@ -4,8 +4,7 @@ import type { GuestPage, LiveGroupMessage, RoomEntrance, SeatRequest, SentText }
 import { ROOM_MESSAGE_TYPE } from '@/wire/roomEngine'
 import { originOf } from '../../files/urls'
 import { rankVisibleViewers, summarizeAudience } from '../../live/audience'
-import { sendEventToParticipantSocket } from '../../live/connections'
-import { handlePresenceMessage, joinRoom, leaveRoom } from '../../live/presence'
+import { handlePresenceMessage, joinRoom, removeFromRoom } from '../../live/presence'
 import { handleRoomMessage } from '../../live/roomMessages'
 import { findOrCreateRoomState, isOnSeat } from '../../live/roomState'
 import { applyForSeat, assignAnchorSeat, ensureCanModerateRoom, ensureCanModerateUser, findVisibleSeatRequests, inviteToSeat, removeFromSeat, respondToSeatRequest, seatApplicationsOf, seatListOf, vacateSeat } from '../../live/seats'
@@ -53,11 +52,7 @@ export function liveRoomPresenceRoutes(route: Routes) {
     const { room } = getJoinedRoom(request)
     const uid = request.fields.number('userId')
     ensureCanModerateUser(room, request.actor.id, uid)
-    const person = room.participants.get(uid)
-    if (!person)
-      return
-    sendEventToParticipantSocket(room, person, { hear: 'kickedOut' })
-    leaveRoom(room, uid)
+    removeFromRoom(room.anchor, uid)
   })
 }
 

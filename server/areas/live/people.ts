@@ -7,11 +7,10 @@ import { MAX_ROOM_MANAGERS } from '@/wire/live'
 import { ACTION } from '@/wire/packets'
 import { now } from '../../clock'
 import { avatarUrl, originOf } from '../../files/urls'
-import { ensureCanEnterRoom, isRoomManager, isRoomStaff, isSuperUser } from '../../live/access'
+import { ensureCanEnterRoom, isBannedFromRoom, isRoomManager, isRoomStaff, isSuperUser } from '../../live/access'
 import { rankVisibleViewers, sendLivePacketToRoom, sendLivePacketToUser } from '../../live/audience'
-import { sendEventToParticipantSocket } from '../../live/connections'
 import { chargeAndRecordGift, GIFTS, gradeAndDiamondsOf } from '../../live/gifts'
-import { leaveRoom } from '../../live/presence'
+import { removeFromRoom } from '../../live/presence'
 import { findOrCreateRoomState } from '../../live/roomState'
 import { Refusal } from '../../refusal'
 import { getOrCreateAesKey } from '../../settings'
@@ -145,19 +144,14 @@ export function liveModerationRoutes(route: Routes) {
     const manager = findRoomManager(anchor, uid)
     if (manager)
       roomManagers.remove(manager.id)
-    const room = findOrCreateRoomState(anchor)
-    const person = room?.participants.get(uid)
-    if (room && person) {
-      sendEventToParticipantSocket(room, person, { hear: 'kickedOut' })
-      leaveRoom(room, uid)
-    }
+    removeFromRoom(anchor, uid)
   })
 }
 
 /** Endpoints for choosing who may see a private room */
 export function privateRoomViewerRoutes(route: Routes) {
   const toEasyUser = (uid: number): EasyUser => ({ id: uid, name: nameOf(uid) })
-  route.get('/imViewAuthority/getViewAuthorityList', ({ actor }): EasyUser[] => (lastChosenRoomViewersOf(actor.id) ?? []).map(toEasyUser))
+  route.get('/imViewAuthority/getViewAuthorityList', ({ actor }): EasyUser[] => (lastChosenRoomViewersOf(actor.id) ?? []).filter(uid => !isBannedFromRoom(actor.id, uid)).map(toEasyUser))
   route.get('/friend/getFriendEasyInfo', ({ actor }): EasyUser[] => friendsOf(actor.id).map(({ fid }) => toEasyUser(fid)))
   route.get('/user/getTestUser', ({ actor }): EasyUser => toEasyUser(friendsOf(actor.id).at(0)?.fid ?? actor.id))
   route.get('/user/getUserByName', ({ actor, fields }): Infer<typeof userPage> => {

@@ -24,6 +24,8 @@ function toImRoomInfo(broadcast: Readonly<Broadcast>, request: SignedInRequest):
   // Users who haven't entered the room's password don't get the data that the app needs to join.
   const { extend, roomCode } = canEnterWithoutPassword(request.actor.id, broadcast) ? broadcast : { extend: '', roomCode: '' }
   const avatar = avatarUrl(request, uid)
+  // The anchor agreed to show the city, not the exact position.
+  const roundUnlessOwn = (degrees?: number) => degrees === undefined || uid === request.actor.id ? degrees : Number(degrees.toFixed(1))
   return {
     uid,
     name: nameOf(uid),
@@ -31,8 +33,8 @@ function toImRoomInfo(broadcast: Readonly<Broadcast>, request: SignedInRequest):
     avatar,
     // The covers of sample rooms are stored as paths; the app needs them with the server's address.
     bgImg: bgImg.startsWith('/') ? originOf(request) + bgImg : bgImg || avatar,
-    lat,
-    lng,
+    lat: roundUnlessOwn(lat),
+    lng: roundUnlessOwn(lng),
     pname,
     cityName,
     adName,

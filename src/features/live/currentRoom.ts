@@ -1,15 +1,15 @@
 import type { LiveDevices } from './devices'
 import type { Room, RoomEnd } from './room'
-import type { LiveSession } from './session/liveSession'
-import type { CallSlot } from '@/features/media/callSlot'
+import type { LiveSession, LiveSessionOptions } from './session/liveSession'
 import type { OpenPage } from '@/frame/stack/stack'
+import type { PageParams } from '@/frame/stack/urls'
 import { computed, inject, shallowRef, watch } from 'vue'
-import { acquireCallSlot } from '@/features/media/callSlot'
 import { toastIfDeviceNotOpened } from '@/features/media/deviceErrors'
 import { jump_url } from '@/frame/navigation'
 import { confirm, toast, withLoadingMask } from '@/frame/overlays'
 import { pageKey, usePage } from '@/frame/page'
 import { back, isPageVisible, navigate, pages, removePageFromStack, topPage } from '@/frame/stack/stack'
+import { waitUntilOnTop } from '@/frame/stillOnPageCheck'
 import { onAppUnload } from '@/platform/appLifecycle'
 import { keepScreenOn } from '@/platform/keepScreenOn'
 import { setRoomChangeGuard } from '@/session/links/jumpLive'
@@ -23,96 +23,120 @@ import { joinLiveRoom } from './session/liveSession'
 export interface EntryOptions {
   /** Watches without being listed among the viewers; for super users only */
   isHidden?: boolean
-  /** Creates the anchor's devices if `passDevicesToBroadcast` wasn't called before, for example after a reload. */
+  /** Creates the devices of an anchor who returns to a running broadcast, for example after a reload. */
   createDevices?: () => LiveDevices
 }
 
 type CurrentRoom = LiveSession & Pick<Room, 'leaveAndNavigate'>
 
+const isOpen = ({ state: { phase } }: Room) => phase === 'entering' || phase === 'in'
+
+const latestRoom = shallowRef<CurrentRoom>()
 /**
  * The live room that this device is in; at most one. It's independent of its page, so that it continues while other
  * pages cover that page.
  */
-export const currentRoom = shallowRef<CurrentRoom>()
+export const currentRoom = computed(() => latestRoom.value && isOpen(latestRoom.value) ? latestRoom.value : undefined)
 const roomPage = shallowRef<OpenPage>()
 
-/** Devices that the anchor has opened for the room that starts next */
-let handedOverDevices: LiveDevices | undefined
-/** Called when a broadcast has started: the anchor's room, which opens next, continues with these devices. */
-export const passDevicesToBroadcast = (devices: LiveDevices): void => void (handedOverDevices = devices)
+/** Joins a room and leaves the previous one. */
+function joinRoom(id: number, options: LiveSessionOptions): CurrentRoom {
+  currentRoom.value?.leave()
+  const room: CurrentRoom = Object.assign(joinLiveRoom(id, options), { leaveAndNavigate: () => leaveAndNavigate(room) })
+  latestRoom.value = room
+  return room
+}
 
-const isOpen = ({ state: { phase } }: Room) => phase === 'entering' || phase === 'in'
-
-/** Joins a room and leaves the previous one. If the user is in this room already, returns the running live session. */
+/** Joins a room. If the user is in this room already, returns the running live session. */
 function openRoom(id: number, { isHidden, createDevices }: EntryOptions = {}): CurrentRoom {
-  const existing = currentRoom.value
-  if (existing?.id === id && isOpen(existing))
-    return existing
-  existing?.leave()
-  const isNewBroadcast = !!handedOverDevices
-  const devices = handedOverDevices ?? createDevices?.()
-  handedOverDevices = undefined
-  const room: CurrentRoom = Object.assign(joinLiveRoom(id, { isHidden, devices }), { leaveAndNavigate: () => leaveAndNavigate(room) })
-  currentRoom.value = room
-  holdCallSlot(room)
-  if (room.isAnchor && !isNewBroadcast)
+  if (currentRoom.value?.id === id)
+    return currentRoom.value
+  const room = joinRoom(id, { isHidden, devices: createDevices?.() })
+  if (room.isAnchor)
     confirmResuming(room).catch(error => console.error('resume', error))
   return room
+}
+
+/**
+ * Makes a page the one that shows the current room: the room is left when the page closes, even if its script couldn't
+ * be loaded. Closes the page that showed a room before.
+ */
+function setRoomPage(page: OpenPage): void {
+  const previousPage = roomPage.value
+  if (previousPage === page)
+    return
+  roomPage.value = page
+  page.hooks.unload.add(() => {
+    if (roomPage.value !== page)
+      return
+    roomPage.value = undefined
+    currentRoom.value?.leave()
+  })
+  if (previousPage)
+    removePageFromStack(previousPage)
+}
+
+/**
+ * Joins the broadcast that the user has just started, with the devices of its preview and their call slot. The room's
+ * page replaces the preview's.
+ */
+export function openNewBroadcast(devices: LiveDevices, url: string, params: PageParams): void {
+  const room = joinRoom(useUser().user!.id, { devices })
+  if (!navigate('redirectTo', url, { params }))
+    return room.leave()
+  setRoomPage(topPage()!)
 }
 
 const READ_REFUSAL_MS = 2000
 
 /**
  * Asks an anchor who returns to a running broadcast, for example after a reload, whether to continue. Microphone and
- * camera stay off until then.
+ * camera stay off until then; the microphone also afterwards, if it was muted before.
  */
 async function confirmResuming(room: CurrentRoom): Promise<void> {
   const { devices, state } = room
   while (state.phase === 'entering')
     await new Promise(resolve => watch(() => state.phase, resolve, { once: true }))
-  if (!isOpen(room))
-    return
-  if (!await confirm('您正在直播，是否继续？', { title: '继续直播', confirmText: '继续直播', cancelText: '结束直播', ignoresBackKey: true }))
-    return leaveAndNavigate(room)
-  if (isOpen(room))
-    await toastIfDeviceNotOpened('麦克风', devices.setMicrophone(true))
-  // Leaves the message about a refused microphone visible for a moment: the camera's would replace it.
-  if (isOpen(room) && !devices.media.sound)
-    await new Promise(resolve => setTimeout(resolve, READ_REFUSAL_MS))
+  // Asks again if a call is ringing, which the room would hear.
+  do {
+    if (!roomPage.value || !await waitUntilOnTop(roomPage.value) || !isOpen(room))
+      return
+    const continues = await confirm('您正在直播，是否继续？', { title: '继续直播', confirmText: '继续直播', cancelText: '结束直播', ignoresBackKey: true })
+    if (!isOpen(room))
+      return
+    if (!continues)
+      return leaveAndNavigate(room)
+  } while (!devices.acquireCallSlot())
+  if (state.isAnchorMuted) {
+    toast('您静音了')
+  }
+  else {
+    await room.openMicrophone()
+    // Leaves the message about a refused microphone visible for a moment: the camera's would replace it.
+    if (isOpen(room) && !devices.media.sound)
+      await new Promise(resolve => setTimeout(resolve, READ_REFUSAL_MS))
+  }
   // Opens the camera separately: if it were refused together with the microphone, there would be no sound either.
   if (isOpen(room) && state.info?.type === ROOM_TYPE.video)
     await toastIfDeviceNotOpened('相机', devices.setCamera(true))
 }
 
 /**
- * Holds the call slot while the whole room can hear the user, so that callers get a busy signal. During a call, waits
- * until the call has ended. Clears `currentRoom` when the room has ended.
+ * Opens the live tab after a room was left or has ended. During a call or meeting only closes the room's page, because
+ * opening a tab also closes the call's page, which ends the call.
  */
-function holdCallSlot(room: CurrentRoom): void {
-  let callSlot: CallSlot | undefined
-  const stopWatching = watch(() => [isOpen(room), room.isAnchor || room.state.ownSeat === 'taken', useUser().onLine], ([isActive, isHeardByAll]) => {
-    if (isActive && isHeardByAll) {
-      callSlot ??= acquireCallSlot()
-    }
-    else {
-      callSlot?.release()
-      callSlot = undefined
-    }
-    if (isActive)
-      return
-    queueMicrotask(() => stopWatching())
-    if (currentRoom.value === room)
-      currentRoom.value = undefined
-  }, { immediate: true, flush: 'sync' })
+export function returnToLiveTab(): void {
+  if (useUser().onLine && roomPage.value)
+    removePageFromStack(roomPage.value)
+  else
+    navigate('switchTab', '/pages/live/live_list')
 }
-
-const LIVE_TAB = '/pages/live/live_list'
 
 async function leaveAndNavigate(room: CurrentRoom): Promise<void> {
   if (room.isAnchor)
     return endOwnRoom(room)
   room.leave()
-  navigate('switchTab', LIVE_TAB)
+  returnToLiveTab()
 }
 
 /** Ends the anchor's own room and shows its statistics. If that fails, the server ends the room after a timeout. */
@@ -128,7 +152,7 @@ async function endOwnRoom(room: CurrentRoom): Promise<void> {
  */
 export async function confirmAndEndBroadcast(): Promise<boolean> {
   const room = currentRoom.value
-  if (!room?.isAnchor || !isOpen(room))
+  if (!room?.isAnchor)
     return true
   if (!await confirm('您正在直播，离开后直播将结束', { title: '关播提示', confirmText: '结束直播' }))
     return false
@@ -154,7 +178,7 @@ function openPageAfterEnd({ id, isAnchor, state: { info } }: CurrentRoom, end: R
     navigate('redirectTo', '/pages/live/live_end', { params: { id } })
   }
   else if (end.by === 'over' || end.by in END_MESSAGE_MS) {
-    navigate('switchTab', LIVE_TAB)
+    returnToLiveTab()
   }
 }
 
@@ -190,18 +214,14 @@ export function useRoomLifecycle(onEnd: (room: Room, end: RoomEnd) => boolean = 
     const current = currentRoom.value
     // Other ways to another room ask the anchor first; opening a page by its address doesn't, so it must not end the
     // running broadcast.
-    if (page.byLink && current?.isAnchor && current.id !== id && isOpen(current)) {
+    if (page.byLink && current?.isAnchor && current.id !== id) {
       toast('您正在直播')
       return void page.onReady(page.close)
     }
     stopWatching()
-    const previousPage = roomPage.value
     const opened = openRoom(id, entrance)
-    roomPage.value = thisPage
     room.value = opened
-    // Only one page can show a live room: closes the page that showed one before.
-    if (previousPage && previousPage !== thisPage)
-      removePageFromStack(previousPage)
+    setRoomPage(thisPage)
     stopWatching = watch(() => opened.state.phase, () => !isOpen(opened) && room.value === opened && onRoomEnded(opened))
     return opened
   }
@@ -228,10 +248,6 @@ export function useRoomLifecycle(onEnd: (room: Room, end: RoomEnd) => boolean = 
   page.onUnload(() => {
     stopWatching()
     allowSleep()
-    if (roomPage.value !== thisPage)
-      return
-    roomPage.value = undefined
-    room.value?.leave()
   })
 
   return { room, open, askToLeave }
@@ -262,7 +278,7 @@ watch(() => session.phase, phase => phase === 'out' && currentRoom.value?.leave(
 // without its anchor.
 registerPreLogoutTask(async () => {
   const room = currentRoom.value
-  if (!room?.isAnchor || !isOpen(room))
+  if (!room?.isAnchor)
     return
   room.stopPublishing()
   await endBroadcastOnServer(room.state.info?.roomCode)

@@ -1,6 +1,8 @@
+import type { CallSlot } from '@/features/media/callSlot'
 import type { CameraResolution, OwnMedia } from '@/features/media/ownMedia'
 import type { CameraFacing } from '@/platform/mediaCapture'
 import { effectScope, shallowReactive, watch, watchEffect } from 'vue'
+import { acquireCallSlot, ensureNotInCall } from '@/features/media/callSlot'
 import { OwnDevices } from '@/features/media/ownMedia'
 import { toast } from '@/frame/overlays'
 import { applyBeautyFilter } from '@/platform/beautyFilter'
@@ -39,6 +41,10 @@ const MAX_LEVEL = 9
 const GRAIN_SIZES = [5, 3, 4] as const
 const MAX_SHARES = 4
 
+/**
+ * The devices with which a user is seen and heard in a live room. The call slot belongs to them: the microphone opens
+ * only while they hold it, so that nothing said in a call is heard in the room.
+ */
 export class LiveDevices implements RoomDevices {
   readonly media = shallowReactive<{ -readonly [Name in keyof OwnMedia]: OwnMedia[Name] }>({ isMicrophoneOn: false, isCameraOn: false, isSharing: false, isSilenced: false, facing: 'user' })
   private readonly state = shallowReactive({
@@ -48,6 +54,7 @@ export class LiveDevices implements RoomDevices {
     direction: 1 as 0 | 1,
     /** The system has interrupted the camera, for example because the app is in the background. */
     isCameraInterrupted: false,
+    callSlot: undefined as CallSlot | undefined,
   })
 
   private readonly own: OwnDevices
@@ -79,8 +86,23 @@ export class LiveDevices implements RoomDevices {
     return this.state.shares < MAX_SHARES && canCaptureScreen()
   }
 
-  setMicrophone(on: boolean): Promise<void> {
-    return this.own.setMicrophone(on)
+  get holdsCallSlot(): boolean {
+    return !!this.state.callSlot
+  }
+
+  /**
+   * Reserves the call slot, so that callers get a busy signal until the microphone is closed. Returns false during a
+   * call or meeting, after showing a message.
+   */
+  acquireCallSlot(): boolean {
+    if (!this.state.callSlot && this.scope.active && ensureNotInCall())
+      this.state.callSlot = acquireCallSlot()
+    return this.holdsCallSlot
+  }
+
+  async setMicrophone(on: boolean): Promise<void> {
+    if (!on || this.acquireCallSlot())
+      await this.own.setMicrophone(on)
   }
 
   setCamera(on: boolean): Promise<void> {
@@ -95,9 +117,10 @@ export class LiveDevices implements RoomDevices {
     this.own.setSilenced(isSilenced)
   }
 
-  /** Stops sending sound and releases the microphone, when the user leaves the seat. */
+  /** Stops sending sound and releases the microphone and the call slot, for example when the user leaves the seat. */
   closeMicrophone(): void {
     this.own.closeMicrophone()
+    this.releaseCallSlot()
   }
 
   async switchCamera(): Promise<void> {
@@ -134,8 +157,14 @@ export class LiveDevices implements RoomDevices {
   close(): void {
     this.own.close()
     this.scope.stop()
+    this.releaseCallSlot()
     this.beautified?.stop()
     this.media.picture = undefined
+  }
+
+  private releaseCallSlot(): void {
+    this.state.callSlot?.release()
+    this.state.callSlot = undefined
   }
 
   private size(quality: VideoQuality = 0, direction: 0 | 1 = this.state.direction): CameraResolution {

@@ -9,13 +9,13 @@ import { upload_file } from '@/api/upload'
 import { serverNow } from '@/common/time/serverTime'
 import { removeLocalServerHost } from '@/common/trustedUrls'
 import { withLoadingMask } from '@/frame/overlays'
+import { usePage } from '@/frame/page'
 import { createStillOnPageCheck } from '@/frame/stillOnPageCheck'
 import { getRunningVersionCode } from '@/platform/appVersion'
 import { getAvatar } from '@/store/avatars'
 import { useUser } from '@/store/user'
 import { ROOM_TYPE, ROOM_VISIBILITY, SEAT_COUNT, STREAM_SOURCE } from '@/wire/live'
 import { toastIfDeviceNotOpened } from '../media/deviceErrors'
-import { passDevicesToBroadcast } from './currentRoom'
 import { cancelPendingEndRequests, endBroadcastOnServer } from './endBroadcastOnServer'
 
 /** The anchor's settings for a new broadcast */
@@ -34,6 +34,7 @@ export interface BroadcastSettings {
  * reuses the uploaded cover and the id of the room's chat.
  */
 export function createBroadcastStarter(devices: LiveDevices) {
+  const page = usePage()
   let group = ''
   let uploadedCover: { file: LocalFile, url: string } | undefined
   /** Whether the room may be live without its anchor, because the request that starts it got no response */
@@ -56,7 +57,9 @@ export function createBroadcastStarter(devices: LiveDevices) {
   const withMask = <T>(work: Promise<T>) => withLoadingMask('创建房间中...', work)
 
   async function startBroadcast({ type, title, cover, place, viewers, chosen, direction }: BroadcastSettings): Promise<boolean> {
-    const canContinue = createStillOnPageCheck()
+    const isStillOnPage = createStillOnPageCheck()
+    // Doesn't wait while another page covers this one: the broadcast would begin by itself when the user comes back.
+    const canContinue = async () => page.isTop() && await isStillOnPage()
     const { id, name } = useUser().user!
     const avatar = getAvatar(id)
     group ||= `${id}${serverNow()}`
@@ -89,7 +92,6 @@ export function createBroadcastStarter(devices: LiveDevices) {
       await withMask(addRoomInfo(room, signal))
     }
     catch (error) {
-      devices.closeMicrophone()
       mayBeLive ||= isNoResponseError(error) && !signal.aborted
       endUnconfirmed()
       throw error
@@ -102,7 +104,6 @@ export function createBroadcastStarter(devices: LiveDevices) {
         await endBroadcastOnServer()
       return false
     }
-    passDevicesToBroadcast(devices)
     return true
   }
 

@@ -44,11 +44,11 @@ export function createRoomJoiner(context: LiveSessionContext, { seats, audience,
     end({ by: isOver ? 'over' : isRefusedWith(error, BANNED_FROM_ROOM) ? 'shielding' : 'failure' })
   }
 
-  /** Retries until the user is admitted, refused, or has left. */
-  async function enterWithRetry(): Promise<RoomEntrance | undefined> {
+  /** Repeats a request for the room until it succeeds, the user isn't admitted, or has left. */
+  async function requestWithRetry<T>(request: () => Promise<T>): Promise<T | undefined> {
     while (isOpen()) {
       try {
-        return await requestEntry()
+        return await request()
       }
       catch (error) {
         if (isRefusedWith(error, BANNED_FROM_ROOM) || isRefusedWith(error, ROOM_OVER))
@@ -58,15 +58,19 @@ export function createRoomJoiner(context: LiveSessionContext, { seats, audience,
     }
   }
 
+  const enterWithRetry = () => requestWithRetry(requestEntry)
+
   function applyEntrance(entrance: RoomEntrance): void {
     seats.applyEntrance(entrance)
     audience.updateFigures(entrance)
   }
 
   async function enter(): Promise<void> {
-    const { data: info } = await api.getRoomInfo(id)
-    if (!isOpen())
+    // A lost response must not end a broadcast that has just started; viewers can choose another room.
+    const response = await (isAnchor ? requestWithRetry(() => api.getRoomInfo(id, { callerRetries: true })) : api.getRoomInfo(id))
+    if (!response || !isOpen())
       return
+    const { data: info } = response
     const extension = applyRoomInfo(info)
     state.isAnchorMuted = !!extension?.isBanMute
     // The server withholds the room's settings (`extend`) until the user has entered the room's password, which a
@@ -86,7 +90,7 @@ export function createRoomJoiner(context: LiveSessionContext, { seats, audience,
 
   /** Reloads the room's record after a lost connection. A different room code means that the broadcast has ended. */
   async function reloadRoomInfo(): Promise<void> {
-    const { data: info } = await api.getRoomInfo(id, true)
+    const { data: info } = await api.getRoomInfo(id, { quiet: true })
     if (isOpen() && info.roomCode !== state.info?.roomCode)
       end({ by: 'dismissed' })
     else if (isOpen())

@@ -23,13 +23,15 @@ import { createRoomSettings } from './settings'
 export interface LiveSessionOptions {
   /** Watches without being listed among the viewers; for super users only */
   isHidden?: boolean
-  /** Devices that the anchor has opened before starting the broadcast */
+  /** Devices that the anchor has opened before starting the broadcast, with their call slot */
   devices?: LiveDevices
 }
 
 export interface LiveSession extends Omit<Room, 'leaveAndNavigate' | 'devices'> {
   devices: LiveDevices
   receive: (packet: SocketPacket) => void
+  /** Opens the microphone of an anchor who continues a running broadcast. */
+  openMicrophone: () => Promise<void>
   /** Stops sending sound and picture at once, before the server has confirmed the end of the anchor's room. */
   stopPublishing: () => void
   /** Ends the live session and releases everything it uses. */
@@ -80,8 +82,8 @@ export function joinLiveRoom(id: number, { isHidden, devices = new LiveDevices()
       return
     if (!isAnchor)
       sendPresence({ type: 2, data: ownPresence() })
-    // An anchor who leaves must also end the room: otherwise it would stay live without its anchor.
-    else if (reason.by === 'user' && !isEnding)
+    // An anchor who leaves or can't enter must also end the room: otherwise it would stay live without its anchor.
+    else if (reason.by !== 'elsewhere' && !isEnding)
       endBroadcastOnServer(state.info?.roomCode, true).catch(error => console.debug('end', error))
     state.end = reason
     state.phase = reason.by === 'user' || reason.by === 'elsewhere' || reason.by === 'anchor' ? 'left' : 'ended'
@@ -149,6 +151,7 @@ export function joinLiveRoom(id: number, { isHidden, devices = new LiveDevices()
       return stop
     },
     receive: packet => isOpen() && audience.receive(packet),
+    openMicrophone: seats.openMicrophone,
     stopPublishing,
     end,
     clearScreen: chat.clearScreen,

@@ -11,7 +11,7 @@ import { ROOM_MESSAGE_TYPE } from '@/wire/roomEngine'
  * device really does.
  */
 export function createOwnSeatMicrophone(context: LiveSessionContext, chat: RoomChat) {
-  const { me, state, devices } = context
+  const { me, isAnchor, state, devices } = context
   /** Runs changes of the seat and its microphone one after the other. */
   const enqueue = createQueue()
   /** The user's seat as in the server's list; undefined without a seat */
@@ -23,11 +23,14 @@ export function createOwnSeatMicrophone(context: LiveSessionContext, chat: RoomC
   }, { flush: 'sync' })
 
   async function syncMuteState() {
+    // An anchor who returns to a running broadcast isn't muted: the microphone is closed until the anchor continues it.
+    if (isAnchor && !devices.holdsCallSlot)
+      return
     const isOn = devices.media.isMicrophoneOn
     if (seat.value?.isMuted === isOn)
       await chat.sendCommand(isOn ? ROOM_MESSAGE_TYPE.microphoneOn : ROOM_MESSAGE_TYPE.microphoneOff, isOn ? '您取消静音了' : '您静音了', { receiveId: me.id }, true).catch(error => console.debug('microphone', error))
   }
-  watch(() => [devices.media.isMicrophoneOn, seat.value], () => enqueue(syncMuteState))
+  watch(() => [devices.media.isMicrophoneOn, devices.holdsCallSlot, seat.value], () => enqueue(syncMuteState))
 
   async function open(isOn: boolean) {
     await toastIfDeviceNotOpened('麦克风', devices.setMicrophone(isOn))
@@ -36,14 +39,14 @@ export function createOwnSeatMicrophone(context: LiveSessionContext, chat: RoomC
   }
 
   return {
-    /**
-     * Applies the user's seat from the server's list. `opens`: whether to switch on the microphone, because the user
-     * asked for this seat and has just got it.
-     */
-    updateSeat(own: { isMuted: boolean, isBanned: boolean }, opens = false) {
+    /** Opens the microphone, unless the user has lost the seat meanwhile. */
+    openOnSeat: () => enqueue(async () => {
+      if (seat.value)
+        await open(true)
+    }),
+    /** Applies the user's seat from the server's list. */
+    updateSeat(own: { isMuted: boolean, isBanned: boolean }) {
       seat.value = own
-      if (opens && !devices.media.sound)
-        enqueue(async () => seat.value && open(true))
       // Applies only muting by managers. A mute chosen by the user stays, whatever managers do.
       if (own.isBanned === devices.media.isSilenced)
         return

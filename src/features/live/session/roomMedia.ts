@@ -52,7 +52,7 @@ export function createRoomMedia(context: LiveSessionContext, server: ServerAcces
   /** Plays the room's sound, also while other pages cover the room, but not during a call. Detects who is speaking. */
   function playSound({ participants }: RoomMedia): void {
     const user = useUser()
-    const inCall = () => user.onLine && !isAnchor && state.ownSeat !== 'taken'
+    const inCall = () => user.onLine && !devices.holdsCallSlot
     playSoundTracks(() => inCall() ? [] : [...participants].flatMap(([userId, { sound }]) => sound && userId !== me.id ? [sound] : []))
     state.speaking = useSpeakingParticipants(() => new Map([
       ...[...participants].map(([userId, { sound }]) => [userId, sound] as const),

@@ -2,16 +2,18 @@ import type { RoomChat } from './chat'
 import type { LiveSessionContext } from './context'
 import type { Seat, SeatRequest } from '@/wire/roomEngine'
 import { createPinia, setActivePinia } from 'pinia'
-import { expect, it, vi } from 'vitest'
-import { shallowReactive } from 'vue'
+import { expect, it, onTestFinished, vi } from 'vitest'
 import { ApiError } from '@/api/client'
 import * as engine from '@/api/roomEngine'
-import { useUser } from '@/store/user'
+import { acquireCallSlot } from '@/features/media/callSlot'
+import { FakeTrack } from '@/features/media/testing'
 import { ROOM_MESSAGE_TYPE } from '@/wire/roomEngine'
+import { LiveDevices } from '../devices'
 import { createRoomSeats } from './seats'
 import '@/data/testAccount'
 
 vi.mock('@/api/roomEngine')
+vi.mock('@/platform/mediaCapture', () => ({ captureMicrophoneAndCamera: async () => [new FakeTrack('audio')] }))
 const mayRecord = vi.hoisted(() => vi.fn(async () => true))
 vi.mock('@/frame/above/permissions', () => ({ PERMISSION_CARD_INDEX: {}, storage_space_text: mayRecord }))
 vi.mock('@/frame/overlays', () => ({ toast() {} }))
@@ -21,12 +23,9 @@ setActivePinia(createPinia())
 const [ANCHOR, ME] = [1, 2]
 
 function guest() {
-  const media = shallowReactive({ sound: undefined as object | undefined, isMicrophoneOn: false, isSilenced: false })
-  const devices = {
-    media,
-    setMicrophone: async (on: boolean) => void Object.assign(media, { sound: media.sound ?? (on ? {} : undefined), isMicrophoneOn: on }),
-    closeMicrophone: () => void Object.assign(media, { sound: undefined, isMicrophoneOn: false }),
-  }
+  const devices = new LiveDevices()
+  onTestFinished(() => devices.close())
+  const { media } = devices
   const state = { seats: [], ownSeat: 'none', isFollowing: true, applications: [] } as unknown as LiveSessionContext['state']
   const visit = { id: ANCHOR, me: { id: ME, name: '博文' }, isAnchor: false, state, devices, isOpen: () => true } as unknown as LiveSessionContext
   const sendCommand = vi.fn(async () => {})
@@ -154,13 +153,19 @@ it('counts only open applications that nobody has seen', async () => {
 it('doesn\'t send the sound of a phone call to the room', async () => {
   const { media, state, seats, sits } = guest()
   await seats.work.applyForSeat()
-  useUser().onLine = 2
+  const call = acquireCallSlot()!
   // The anchor accepts the application while the guest is in a call.
   sits(ANCHOR, ME)
   await vi.waitFor(() => expect(state.ownMicrophone).toBe('muted'))
+  await seats.work.setMuted(false)
   expect([state.ownSeat, media.sound]).toEqual(['taken', undefined])
+  call.release()
+  await seats.work.setMuted(false)
+  expect([state.ownMicrophone, acquireCallSlot()]).toEqual(['open', undefined])
+
   sits(ANCHOR)
+  const next = acquireCallSlot()!
   expect(await seats.work.applyForSeat()).toBe('refused')
-  useUser().onLine = false
+  next.release()
   expect(await seats.work.applyForSeat()).toBe('applied')
 })

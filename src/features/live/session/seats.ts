@@ -5,7 +5,6 @@ import type { LiveServerMessage, RoomEntrance, SeatList } from '@/wire/roomEngin
 import * as engine from '@/api/roomEngine'
 import { removeDirectionMarks } from '@/common/untrusted'
 import { toast } from '@/frame/overlays'
-import { useUser } from '@/store/user'
 import { ROOM_MESSAGE_TYPE } from '@/wire/roomEngine'
 import { createOwnSeatMicrophone } from './microphone'
 import { createSeatRequests } from './seatRequests'
@@ -34,10 +33,11 @@ export function createRoomSeats(context: LiveSessionContext, chat: RoomChat) {
     state.seats = seats.filter(({ userId }) => userId !== id).map((seat): RoomSeat => ({ ...seat, isBanMute: seat.isBanned || seat.isMuted }))
     const own = seats.find(({ userId }) => userId === me.id)
     if (own && !isAnchor && state.ownSeat !== 'taken') {
-      // The microphone opens only if the user asked for the seat, and not during a call: the room would hear it.
-      const opens = requests.finishRequests() && !useUser().onLine
+      const wasRequested = requests.finishRequests()
       state.ownSeat = 'taken'
-      microphone.updateSeat(own, opens)
+      microphone.updateSeat(own)
+      if (wasRequested)
+        microphone.openOnSeat()
     }
     else if (own) {
       microphone.updateSeat(own)
@@ -68,6 +68,7 @@ export function createRoomSeats(context: LiveSessionContext, chat: RoomChat) {
 
   return {
     work,
+    openMicrophone: microphone.openOnSeat,
     fetchUntilStable: requests.fetchUntilStable,
     /** Applies the server's state after joining or rejoining. */
     applyEntrance(entrance: RoomEntrance) {
