@@ -4,7 +4,7 @@ import type { LiveRoomState } from './roomState'
 import type { AnchorEndData, WelcomePacket } from '@/wire/live'
 import type { RoomPresenceMessage } from '@/wire/roomEngine'
 import { ACTION } from '@/wire/packets'
-import { LIVE_ROOM_TIMEOUT_MS } from '@/wire/roomEngine'
+import { LIVE_ROOM_TIMEOUT_MS, ROOM_PRESENCE } from '@/wire/roomEngine'
 import { now } from '../clock'
 import { Refusal } from '../refusal'
 import { broadcasts, broadcastViewers, broadcastViewersOf, currentBroadcastOf, findBroadcastViewer, lastBroadcastOf } from '../world/live'
@@ -101,13 +101,13 @@ export function handlePresenceMessage(session: Readonly<Session>, { type, data }
     return
   const participant = room.participants.get(uid)
   const isHere = !!participant && isSameDevice(participant.session, session)
-  if (type === 2) {
+  if (type === ROOM_PRESENCE.left) {
     // A message to leave has no effect for the anchor, who leaves the room by ending the broadcast.
     if (isHere && uid !== anchor)
       leaveRoom(room, uid)
     return
   }
-  if (type === 3 && isHere) {
+  if (type === ROOM_PRESENCE.heartbeat && isHere) {
     participant.lastSeenAt = performance.now()
     if (uid === anchor)
       room.anchorLastSeenAt = participant.lastSeenAt

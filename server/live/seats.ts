@@ -1,6 +1,7 @@
 import type { LiveRoomState, PendingSeatRequest, TakenSeat } from './roomState'
 import type { Seat, SeatList, SeatRequest } from '@/wire/roomEngine'
 import { randomUUID } from 'node:crypto'
+import { SEAT_REQUEST } from '@/wire/roomEngine'
 import { nextUniqueTime } from '../messaging/ids'
 import { Refusal } from '../refusal'
 import { currentBroadcastOf } from '../world/live'
@@ -89,7 +90,7 @@ export function applyForSeat(room: LiveRoomState, uid: number): void {
     return
   if (!findUserFollow(uid, room.anchor))
     throw new Refusal('当前仅粉丝可连线，关注一下吧')
-  sendSeatRequest(room, { ...createRequest(uid), requestAction: 4 })
+  sendSeatRequest(room, { ...createRequest(uid), requestAction: SEAT_REQUEST.application })
 }
 
 export function inviteToSeat(room: LiveRoomState, by: number, uid: number): void {
@@ -102,7 +103,7 @@ export function inviteToSeat(room: LiveRoomState, by: number, uid: number): void
     throw new Refusal(SEATS_FULL)
   const existing = [...room.requests.values()].find(({ invited, userId }) => invited === uid && userId === by)
   // Inviting again repeats the same invitation, in case the first or its response got lost.
-  sendSeatRequest(room, existing ?? { ...createRequest(by), requestAction: 5, invited: uid })
+  sendSeatRequest(room, existing ?? { ...createRequest(by), requestAction: SEAT_REQUEST.invitation, invited: uid })
 }
 
 /** Removes a seat request, and tells the users who could have answered it. */

@@ -30,10 +30,13 @@ export type Seat = Infer<typeof seat>
 const seatList = record({ number, seats: list(seat) })
 export type SeatList = Infer<typeof seatList>
 
+/** What a seat request is: a viewer applies for a seat in the live room, or is invited to take one. */
+export const SEAT_REQUEST = { application: 4, invitation: 5 } as const
+
 export const seatRequest = record({
   requestId: key,
-  /** 4: a viewer applies for a seat in the live room, 5: a viewer is invited to take one. */
-  requestAction: oneOfOrDefault([4, 5], 4),
+  /** One of `SEAT_REQUEST` */
+  requestAction: oneOfOrDefault([SEAT_REQUEST.application, SEAT_REQUEST.invitation], SEAT_REQUEST.application),
   /** The user who sent the seat request: the applicant, or the anchor or manager who invites */
   userId: id,
   userName: name,
@@ -107,12 +110,13 @@ export const MAX_DANMAKU_LENGTH = 10
 export const DANMAKU_INTERVAL_MS = 10_000
 export const BANNED_FROM_CHAT = 'you have been forbidden to speak'
 
+export const ROOM_PRESENCE = { entered: 1, left: 2, heartbeat: 3 } as const
+
 /**
  * Reports to the server that the user enters, leaves or is still in a live room. The connection identifies the user.
  */
 export interface RoomPresenceMessage {
-  /** 1: the user enters the live room, 2: leaves it, 3: is still there (heartbeat) */
-  type: 1 | 2 | 3
+  type: typeof ROOM_PRESENCE[keyof typeof ROOM_PRESENCE]
   data: { roomId: string, isHiding?: string, name?: string, grade?: number, avatar?: string, type?: 0 | 1, imGrade?: number, userName?: string }
 }
 
@@ -122,7 +126,7 @@ export type LiveServerMessage = { roomId: number } & (
   | { hear: 'seats', list: SeatList, /** The name of the user who has just left a seat */ left?: string }
   | { hear: 'request', request: SeatRequest }
   | { hear: 'withdrawn', requestId: string }
-  | { hear: 'settled', requestId: string, result: 'accepted' | 'rejected' | 'cancelled', requestAction: 4 | 5, userId: number, userName: string }
+  | { hear: 'settled', requestId: string, result: 'accepted' | 'rejected' | 'cancelled', requestAction: SeatRequest['requestAction'], userId: number, userName: string }
   | { hear: 'offSeat' }
   | { hear: 'dismissed' }
   | { hear: 'kickedOut' }

@@ -6,7 +6,7 @@ import { enterRoom } from '@/api/roomEngine'
 import { onAppEvent } from '@/frame/appEvents'
 import { toast } from '@/frame/overlays'
 import { getAvatar } from '@/store/avatars'
-import { LIVE_ROOM_HEARTBEAT_MS } from '@/wire/roomEngine'
+import { LIVE_ROOM_HEARTBEAT_MS, ROOM_PRESENCE } from '@/wire/roomEngine'
 import { LiveDevices } from '../devices'
 import { endBroadcastOnServer } from '../endBroadcastOnServer'
 import { openLiveRoomSocket } from '../engine/connection'
@@ -58,7 +58,7 @@ export function joinLiveRoom(id: number, { isHidden, devices = new LiveDevices()
     received: message => message.roomId === id && isOpen() && receive(message),
     connected() {
       if (isOpen() && !isAnchor)
-        sendPresence({ type: 1, data: { ...ownPresence(), avatar: getAvatar(me.id) } })
+        sendPresence({ type: ROOM_PRESENCE.entered, data: { ...ownPresence(), avatar: getAvatar(me.id) } })
       // Rejoins after a lost connection, because the room may have changed meanwhile.
       entry.rejoin()
     },
@@ -69,7 +69,7 @@ export function joinLiveRoom(id: number, { isHidden, devices = new LiveDevices()
   function sendPresence(presence: RoomPresenceMessage): void {
     connection.send(presence)
   }
-  context.every(LIVE_ROOM_HEARTBEAT_MS, () => sendPresence({ type: 3, data: { roomId: String(id), type: isAnchor ? 1 : 0, imGrade: gifts.account?.grade ?? 0, userName: name } }))
+  context.every(LIVE_ROOM_HEARTBEAT_MS, () => sendPresence({ type: ROOM_PRESENCE.heartbeat, data: { roomId: String(id), type: isAnchor ? 1 : 0, imGrade: gifts.account?.grade ?? 0, userName: name } }))
   // The message channel reports who joins and leaves: after its connection was lost, gets the current state.
   const stopListening = [
     onAppEvent('channelConnected', entry.rejoin),
@@ -81,7 +81,7 @@ export function joinLiveRoom(id: number, { isHidden, devices = new LiveDevices()
     if (!isOpen())
       return
     if (!isAnchor)
-      sendPresence({ type: 2, data: ownPresence() })
+      sendPresence({ type: ROOM_PRESENCE.left, data: ownPresence() })
     // An anchor who leaves or can't enter must also end the room: otherwise it would stay live without its anchor.
     else if (reason.by !== 'elsewhere' && !isEnding)
       endBroadcastOnServer(state.info?.roomCode, true).catch(error => console.debug('end', error))

@@ -8,6 +8,7 @@ import { setUserFollowed } from '@/features/dynamics/follow'
 import { ensureNotInCall } from '@/features/media/callSlot'
 import { PERMISSION_CARD_INDEX, storage_space_text } from '@/frame/above/permissions'
 import { toast } from '@/frame/overlays'
+import { SEAT_REQUEST } from '@/wire/roomEngine'
 
 type RequestResult = Extract<LiveServerMessage, { hear: 'settled' }>
 
@@ -36,7 +37,7 @@ export function createSeatRequests(context: LiveSessionContext) {
   }
 
   function addRequest(request: SeatRequest) {
-    if (request.requestAction === 5)
+    if (request.requestAction === SEAT_REQUEST.invitation)
       showInvitation(request)
     else
       showApplications([...state.applications.filter(({ userId }) => userId !== request.userId), toApplication(request)])
@@ -51,7 +52,7 @@ export function createSeatRequests(context: LiveSessionContext) {
   }
 
   function showResult({ result, requestAction, userName }: RequestResult) {
-    if (requestAction === 4) {
+    if (requestAction === SEAT_REQUEST.application) {
       if (result === 'accepted')
         return toast('已同意上麦')
       if (state.ownSeat === 'applied')
@@ -59,7 +60,7 @@ export function createSeatRequests(context: LiveSessionContext) {
     }
     if (result === 'cancelled')
       toast('请求已取消')
-    else if (requestAction === 5)
+    else if (requestAction === SEAT_REQUEST.invitation)
       toast(`${userName}${result === 'accepted' ? '接受' : '拒绝'}连线`)
     else
       toast('请求被拒绝')
@@ -177,11 +178,11 @@ export function createSeatRequests(context: LiveSessionContext) {
       return entrance
     },
     setRequests(requests: readonly SeatRequest[]) {
-      const applications = requests.filter(({ requestAction }) => requestAction === 4)
+      const applications = requests.filter(({ requestAction }) => requestAction === SEAT_REQUEST.application)
       if (state.ownSeat !== 'taken')
         state.ownSeat = applications.some(({ userId }) => sameId(userId, me.id)) ? 'applied' : 'none'
       showApplications(applications.map(toApplication))
-      showInvitation(requests.find(({ requestAction }) => requestAction === 5))
+      showInvitation(requests.find(({ requestAction }) => requestAction === SEAT_REQUEST.invitation))
     },
   }
 }
