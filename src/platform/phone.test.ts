@@ -31,10 +31,7 @@ describe('calendar', () => {
   const at = Date.UTC(2027, 0, 4, 12)
   const show = (start: number, title = '开播提醒'): CalendarEvent => ({ title, description: '', start, end: start })
 
-  /**
-   * A fake calendar. Android accepts only whole milliseconds and counts reminders back from the start of the event;
-   * iPhones count forward.
-   */
+  /** A fake calendar, which counts reminders from the start of the event. Android accepts only whole milliseconds. */
   function calendarOf(shell: Shell, { result = 'granted' } = {}) {
     const events = new Map<string, { start?: number, remindedAt: number }>()
     const whole = (time: number) => shell === 'ios' || Number.isInteger(time) ? time : undefined
@@ -47,7 +44,7 @@ describe('calendar', () => {
           if (!title)
             throw new Error('Title must be provided.')
           const id = String(events.size + 1)
-          events.set(id, { start: whole(startDate), remindedAt: startDate + alert * MINUTE * (shell === 'ios' ? 1 : -1) })
+          events.set(id, { start: whole(startDate), remindedAt: startDate + alert * MINUTE })
           return { id }
         },
         async deleteEvent({ id }: { id: string }) {
@@ -268,6 +265,34 @@ describe('icon of an iPhone', () => {
     await (await import('./badge')).setIconBadge(3)
     await (await import('./notifications')).clearNotifications()
     expect(phone.number).toBe(3)
+  })
+})
+
+describe('status bar on Android', () => {
+  /**
+   * Two plug-ins set the colour of the status bar's text. Each applies its own again when the phone's configuration
+   * changes, so that either can be the last.
+   */
+  function phoneInDarkMode() {
+    const styles = { StatusBar: 'DARK', SystemBars: 'DARK' }
+    return { styles, plugins: {
+      '@capacitor/status-bar': { Style: { Light: 'LIGHT', Dark: 'DARK' }, StatusBar: {
+        setOverlaysWebView: async () => {},
+        setBackgroundColor: async () => {},
+        setStyle: async ({ style }: { style: string }) => void (styles.StatusBar = style),
+      } },
+      '@capacitor/core': { SystemBarsStyle: { Light: 'LIGHT', Dark: 'DARK' }, SystemBarType: { StatusBar: 'StatusBar', NavigationBar: 'NavigationBar' }, SystemBars: {
+        setStyle: async ({ style, bar }: { style: string, bar?: string }) => void (bar !== 'NavigationBar' && (styles.SystemBars = style)),
+      } },
+    } }
+  }
+
+  it('keeps dark text on a light page in dark mode', async () => {
+    const { styles, plugins } = phoneInDarkMode()
+    startApp('android', plugins)
+    vi.stubGlobal('document', { querySelector: () => ({}) })
+    await (await import('./statusBar')).setStatusBarTextColor('dark')
+    expect(styles).toEqual({ StatusBar: 'LIGHT', SystemBars: 'LIGHT' })
   })
 })
 
