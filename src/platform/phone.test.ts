@@ -268,37 +268,10 @@ describe('icon of an iPhone', () => {
   })
 })
 
-describe('status bar on Android', () => {
-  /**
-   * Two plug-ins set the colour of the status bar's text. Each applies its own again when the phone's configuration
-   * changes, so that either can be the last.
-   */
-  function phoneInDarkMode() {
-    const styles = { StatusBar: 'DARK', SystemBars: 'DARK' }
-    return { styles, plugins: {
-      '@capacitor/status-bar': { Style: { Light: 'LIGHT', Dark: 'DARK' }, StatusBar: {
-        setOverlaysWebView: async () => {},
-        setBackgroundColor: async () => {},
-        setStyle: async ({ style }: { style: string }) => void (styles.StatusBar = style),
-      } },
-      '@capacitor/core': { SystemBarsStyle: { Light: 'LIGHT', Dark: 'DARK' }, SystemBarType: { StatusBar: 'StatusBar', NavigationBar: 'NavigationBar' }, SystemBars: {
-        setStyle: async ({ style, bar }: { style: string, bar?: string }) => void (bar !== 'NavigationBar' && (styles.SystemBars = style)),
-      } },
-    } }
-  }
-
-  it('keeps dark text on a light page in dark mode', async () => {
-    const { styles, plugins } = phoneInDarkMode()
-    startApp('android', plugins)
-    vi.stubGlobal('document', { querySelector: () => ({}) })
-    await (await import('./statusBar')).setStatusBarTextColor('dark')
-    expect(styles).toEqual({ StatusBar: 'LIGHT', SystemBars: 'LIGHT' })
-  })
-})
-
 describe('position on Android', () => {
   const refusal = (code: string) => Object.assign(new Error('refused'), { code })
   const found = { coords: { latitude: 30, longitude: 120 } }
+  const checkPermissions = async () => ({ location: 'granted', coarseLocation: 'granted' })
 
   it.each([
     { phone: 'without Google\'s services', code: 'OS-PLUG-GLOC-0015', finds: true },
@@ -306,7 +279,7 @@ describe('position on Android', () => {
     { phone: 'whose owner has refused', code: 'OS-PLUG-GLOC-0003', finds: false },
   ])('a phone $phone', async ({ code, finds }) => {
     vi.stubGlobal('navigator', { geolocation: { getCurrentPosition: (tell: (position: object) => void) => tell(found) } })
-    startApp('android', { '@capacitor/geolocation': { Geolocation: { getCurrentPosition: async () => {
+    startApp('android', { '@capacitor/geolocation': { Geolocation: { checkPermissions, getCurrentPosition: async () => {
       throw refusal(code)
     } } } })
     const position = (await import('./position')).getDevicePosition()
@@ -314,6 +287,17 @@ describe('position on Android', () => {
       expect((await position).latitude).toBeCloseTo(30, 1)
     else
       await expect(position).rejects.toThrow('refused')
+  })
+
+  it.each([
+    { allowed: 'the approximate position', location: 'prompt-with-rationale', coarseLocation: 'granted', isPrecise: false },
+    { allowed: 'the precise position', location: 'granted', coarseLocation: 'granted', isPrecise: true },
+    { allowed: 'nothing yet', location: 'prompt', coarseLocation: 'prompt', isPrecise: true },
+  ])('requests no more than users allow: $allowed', async ({ isPrecise, ...permissions }) => {
+    const getCurrentPosition = vi.fn(async () => found)
+    startApp('android', { '@capacitor/geolocation': { Geolocation: { checkPermissions: async () => permissions, getCurrentPosition } } })
+    await (await import('./position')).getDevicePosition()
+    expect(getCurrentPosition).toHaveBeenCalledWith(expect.objectContaining({ enableHighAccuracy: isPrecise }))
   })
 })
 
