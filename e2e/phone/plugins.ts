@@ -3,6 +3,7 @@ import type { PhoneState } from './phone'
 import { Buffer } from 'node:buffer'
 import { appendFileSync, existsSync, mkdirSync, readdirSync, renameSync, rmSync, statSync } from 'node:fs'
 import { basename, join } from 'node:path'
+import { pathToFileURL } from 'node:url'
 import { createFakeSqlitePlugin } from '../../src/db/drivers/fakeSqlitePlugin'
 import { PluginError } from './bridge'
 
@@ -32,7 +33,7 @@ function createFilePlugins({ folder, openedFiles }: PhoneState): Plugins {
   const describe = (file: string) => {
     if (!existsSync(file))
       throw new PluginError(`${file} does not exist.`, 'OS-PLUG-FILE-0008')
-    return { name: basename(file), size: statSync(file).size, uri: `file://${file}` }
+    return { name: basename(file), size: statSync(file).size, uri: pathToFileURL(file).href }
   }
   return {
     Filesystem: {
@@ -47,7 +48,7 @@ function createFilePlugins({ folder, openedFiles }: PhoneState): Plugins {
       deleteFile: options => rmSync(pathOf(options)),
       rmdir: options => rmSync(pathOf(options), { recursive: true }),
       readdir: options => ({ files: readdirSync(pathOf(options)).map(name => describe(join(pathOf(options), name))) }),
-      getUri: options => ({ uri: `file://${pathOf(options)}` }),
+      getUri: options => ({ uri: pathToFileURL(pathOf(options)).href }),
     },
     FileViewer: {
       openDocumentFromLocalPath: ({ path }) => void openedFiles.push(describe(path).name),
