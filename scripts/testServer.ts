@@ -11,10 +11,13 @@ export interface TestServer {
   stop: () => Promise<void>
 }
 
-/** Builds the app into the given folder. The mode `test` adds the page with component samples. */
-export async function buildApp(folder: string, mode = 'production'): Promise<void> {
-  const vite = spawn(process.execPath, ['node_modules/vite/bin/vite.js', 'build', '--mode', mode, '--outDir', folder, '--emptyOutDir', '--logLevel', 'error'], {
-    env: { ...process.env, NODE_ENV: 'production' },
+/**
+ * Builds the app into the given folder. The mode `test` adds the page with component samples. Several builds can run at
+ * the same time.
+ */
+export async function buildApp(folder: string, mode = 'production', settings: Record<string, string> = {}): Promise<void> {
+  const vite = spawn(process.execPath, ['node_modules/vite/bin/vite.js', 'build', '--mode', mode, '--outDir', folder, '--emptyOutDir', '--bypass-lock', '--logLevel', 'error'], {
+    env: { ...process.env, ...settings, NODE_ENV: 'production' },
     stdio: 'inherit',
   })
   const [code] = await once(vite, 'exit')

@@ -1,5 +1,5 @@
 import { devPanel, onDevPanelMessage } from './devPanel'
-import { isNativeApp } from './platform'
+import { isNativeApp, platform } from './platform'
 
 export interface SystemEventListener {
   front: () => void
@@ -45,7 +45,15 @@ export async function listenToSystemEvents(listener: SystemEventListener): Promi
     return
   }
   const { App } = await import('@capacitor/app')
-  App.addListener('appStateChange', ({ isActive }) => isActive ? listener.front() : listener.hidden())
+  // A question of the system, such as for a permission, leaves the app in front. But iPhones report it as a change of the
+  // app's state, and Android as a pause.
+  if (platform === 'ios') {
+    App.addListener('resume', listener.front)
+    App.addListener('pause', listener.hidden)
+  }
+  else {
+    App.addListener('appStateChange', ({ isActive }) => isActive ? listener.front() : listener.hidden())
+  }
   App.addListener('backButton', listener.backKey)
   const open = (url: string) => {
     sessionStorage.setItem(OPENED_LINK_KEY, url)

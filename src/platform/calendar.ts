@@ -1,7 +1,7 @@
 import { createRandomId } from '@/common/ids'
 import { devPanel } from './devPanel'
 import { getPermissionState } from './permissions'
-import { isNativeApp, platform } from './platform'
+import { isNativeApp } from './platform'
 
 export interface CalendarEvent {
   title: string
@@ -21,12 +21,13 @@ interface Calendar {
 
 async function openPhoneCalendar(): Promise<Calendar> {
   const { CapacitorCalendar } = await import('@ebarooni/capacitor-calendar')
-  // For a reminder before the event, Android needs a positive number of minutes and iPhones a negative one.
-  const alerts = [platform === 'ios' ? -REMINDER_MINUTES : REMINDER_MINUTES]
   return {
-    // Android accepts only whole milliseconds.
-    add: async ({ title, description, start, end }) =>
-      (await CapacitorCalendar.createEvent({ title, description, startDate: Math.round(start), endDate: Math.round(end), alerts })).id,
+    async add({ title, description, start, end }) {
+      // Android accepts only whole milliseconds. Alerts are minutes after the start, so the one before it is negative.
+      const { id } = await CapacitorCalendar.createEvent({ title, description, startDate: Math.round(start), endDate: Math.round(end), alerts: [-REMINDER_MINUTES] })
+      // Only browsers return no id.
+      return id!
+    },
     // Deleting fails if the user has already deleted the event in the calendar app.
     remove: id => CapacitorCalendar.deleteEvent({ id }).catch(error => console.debug('calendar', id, error)),
   }

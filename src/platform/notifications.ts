@@ -25,9 +25,10 @@ const tagOf = ({ type, id }: NotificationPayload) => `${type} ${id}`
 
 /**
  * iPhones are silent without the name of a sound, and play their default sound for an unknown name. On Android, the
- * notification channel determines the sound.
+ * notification channel determines the sound, and by default each notification would open the system's settings for
+ * exact alarms, which this app doesn't need.
  */
-const SOUND = platform === 'ios' ? { sound: 'default' } : {}
+const PLATFORM_OPTIONS = platform === 'ios' ? { sound: 'default' } : { isExactNotification: false }
 
 /** Converts a notification's tag to the numeric id that phones need. */
 const notificationIdOf = (tag: string) => [...tag].reduce((number, sign) => (number * 31 + sign.charCodeAt(0)) | 0, 7)
@@ -37,7 +38,7 @@ export async function showNotification({ title, text, payload }: SystemNotificat
   const tag = tagOf(payload)
   if (isNativeApp) {
     const { LocalNotifications } = await import('@capacitor/local-notifications')
-    await LocalNotifications.schedule({ notifications: [{ id: notificationIdOf(tag), title, body: text, extra: payload, ...SOUND }] })
+    await LocalNotifications.schedule({ notifications: [{ id: notificationIdOf(tag), title, body: text, extra: payload, ...PLATFORM_OPTIONS }] })
     return
   }
   if (devPanel) {

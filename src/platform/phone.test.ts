@@ -31,10 +31,7 @@ describe('calendar', () => {
   const at = Date.UTC(2027, 0, 4, 12)
   const show = (start: number, title = '开播提醒'): CalendarEvent => ({ title, description: '', start, end: start })
 
-  /**
-   * A fake calendar. Android accepts only whole milliseconds and counts reminders back from the start of the event;
-   * iPhones count forward.
-   */
+  /** A fake calendar, which counts reminders from the start of the event. Android accepts only whole milliseconds. */
   function calendarOf(shell: Shell, { result = 'granted' } = {}) {
     const events = new Map<string, { start?: number, remindedAt: number }>()
     const whole = (time: number) => shell === 'ios' || Number.isInteger(time) ? time : undefined
@@ -47,7 +44,7 @@ describe('calendar', () => {
           if (!title)
             throw new Error('Title must be provided.')
           const id = String(events.size + 1)
-          events.set(id, { start: whole(startDate), remindedAt: startDate + alert * MINUTE * (shell === 'ios' ? 1 : -1) })
+          events.set(id, { start: whole(startDate), remindedAt: startDate + alert * MINUTE })
           return { id }
         },
         async deleteEvent({ id }: { id: string }) {
@@ -274,6 +271,7 @@ describe('icon of an iPhone', () => {
 describe('position on Android', () => {
   const refusal = (code: string) => Object.assign(new Error('refused'), { code })
   const found = { coords: { latitude: 30, longitude: 120 } }
+  const checkPermissions = async () => ({ location: 'granted', coarseLocation: 'granted' })
 
   it.each([
     { phone: 'without Google\'s services', code: 'OS-PLUG-GLOC-0015', finds: true },
@@ -281,7 +279,7 @@ describe('position on Android', () => {
     { phone: 'whose owner has refused', code: 'OS-PLUG-GLOC-0003', finds: false },
   ])('a phone $phone', async ({ code, finds }) => {
     vi.stubGlobal('navigator', { geolocation: { getCurrentPosition: (tell: (position: object) => void) => tell(found) } })
-    startApp('android', { '@capacitor/geolocation': { Geolocation: { getCurrentPosition: async () => {
+    startApp('android', { '@capacitor/geolocation': { Geolocation: { checkPermissions, getCurrentPosition: async () => {
       throw refusal(code)
     } } } })
     const position = (await import('./position')).getDevicePosition()
@@ -289,6 +287,17 @@ describe('position on Android', () => {
       expect((await position).latitude).toBeCloseTo(30, 1)
     else
       await expect(position).rejects.toThrow('refused')
+  })
+
+  it.each([
+    { allowed: 'the approximate position', location: 'prompt-with-rationale', coarseLocation: 'granted', isPrecise: false },
+    { allowed: 'the precise position', location: 'granted', coarseLocation: 'granted', isPrecise: true },
+    { allowed: 'nothing yet', location: 'prompt', coarseLocation: 'prompt', isPrecise: true },
+  ])('requests no more than users allow: $allowed', async ({ isPrecise, ...permissions }) => {
+    const getCurrentPosition = vi.fn(async () => found)
+    startApp('android', { '@capacitor/geolocation': { Geolocation: { checkPermissions: async () => permissions, getCurrentPosition } } })
+    await (await import('./position')).getDevicePosition()
+    expect(getCurrentPosition).toHaveBeenCalledWith(expect.objectContaining({ enableHighAccuracy: isPrecise }))
   })
 })
 

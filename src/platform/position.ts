@@ -18,11 +18,16 @@ onDevPanelMessage('position', ({ at }) => {
 const locateByBrowser = () => new Promise<GeolocationPosition>((resolve, reject) => navigator.geolocation.getCurrentPosition(resolve, reject, POSITION_OPTIONS))
 
 /** Matches the plug-in's error codes for a missing permission and for disabled location. */
-const NOT_ALLOWED = /-000[379]$/
+const NOT_ALLOWED = /-00(?:0[379]|17)$/
 
 async function locateByPhone() {
+  const { Geolocation } = await import('@capacitor/geolocation')
+  // The check fails if location is turned off.
+  const permissions = await Geolocation.checkPermissions().catch(() => undefined)
+  // Users who allow only the approximate position would be asked for the precise one each time.
+  const isApproximate = permissions?.coarseLocation === 'granted' && permissions.location !== 'granted'
   try {
-    return await (await import('@capacitor/geolocation')).Geolocation.getCurrentPosition(POSITION_OPTIONS)
+    return await Geolocation.getCurrentPosition({ ...POSITION_OPTIONS, enableHighAccuracy: !isApproximate })
   }
   catch (error) {
     // On Android, the plug-in needs location services that many phones in China lack. The web view finds the position

@@ -1,3 +1,4 @@
+import { SystemBars, SystemBarsStyle, SystemBarType } from '@capacitor/core'
 import { isNativeApp, platform } from './platform'
 
 const BACKGROUNDS = { dark: '#F8F8F8', light: '#0F1015' }
@@ -17,6 +18,10 @@ export async function setStatusBarTextColor(text: 'dark' | 'light'): Promise<voi
   if (platform === 'android') {
     await StatusBar.setOverlaysWebView({ overlay: false })
     await StatusBar.setBackgroundColor({ color: BACKGROUNDS[text] })
+    // Both plug-ins apply their own colours again when the phone's configuration changes, for example to dark mode.
+    await SystemBars.setStyle({ bar: SystemBarType.StatusBar, style: text === 'dark' ? SystemBarsStyle.Light : SystemBarsStyle.Dark })
+    // The navigation bar is black or has a dark scrim, so its buttons stay white.
+    await SystemBars.setStyle({ bar: SystemBarType.NavigationBar, style: SystemBarsStyle.Dark })
   }
   await StatusBar.setStyle({ style: text === 'dark' ? Style.Light : Style.Dark })
 }

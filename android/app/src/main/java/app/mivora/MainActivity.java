@@ -15,41 +15,43 @@ import com.getcapacitor.BridgeActivity;
 
 public class MainActivity extends BridgeActivity {
 
-    /** From this Android on the system's bars lie over the app. */
-    private static final int BARS_LIE_OVER_APPS = 35;
-    /** From this version on a web view tells its page how much of it they cover. */
-    private static final int TELLS_ITS_PAGE = 140;
+    /** From this version on, Android draws the system's bars over apps. */
+    private static final int ANDROID_WITH_BARS_OVER_APPS = 35;
+    /** From this version on, web views tell their page which parts the bars cover. */
+    private static final int WEB_VIEW_WITH_SAFE_AREAS = 140;
 
     @Override
     protected void load() {
-        // An app that comes back from the list of recent ones is handed the link or notice that has once started it.
+        // An app that is opened from the list of recent apps receives the link or notification again that started it.
         if ((getIntent().getFlags() & Intent.FLAG_ACTIVITY_LAUNCHED_FROM_HISTORY) != 0) {
             getIntent().setData(null);
             getIntent().replaceExtras((Bundle) null);
         }
         super.load();
-        if (Build.VERSION.SDK_INT >= BARS_LIE_OVER_APPS && webViewVersion() < TELLS_ITS_PAGE) {
-            keepClearOfBars(findViewById(android.R.id.content));
+        if (Build.VERSION.SDK_INT >= ANDROID_WITH_BARS_OVER_APPS && getWebViewVersion() < WEB_VIEW_WITH_SAFE_AREAS) {
+            // Not the content view: the keyboard plug-in replaces its listener.
+            keepClearOfBars((View) getBridge().getWebView().getParent());
         }
     }
 
-    private static int webViewVersion() {
+    private static int getWebViewVersion() {
         PackageInfo webView = WebView.getCurrentWebViewPackage();
         return webView == null ? 0 : Integer.parseInt(webView.versionName.replaceAll("\\D.*", ""));
     }
 
-    private void keepClearOfBars(View content) {
-        ViewCompat.setOnApplyWindowInsetsListener(content, (view, all) -> {
-            Insets covered = all.getInsets(
+    /** Moves the content of a view away from the system's bars and the keyboard. */
+    private void keepClearOfBars(View container) {
+        ViewCompat.setOnApplyWindowInsetsListener(container, (view, insets) -> {
+            Insets covered = insets.getInsets(
                 WindowInsetsCompat.Type.systemBars() | WindowInsetsCompat.Type.displayCutout() | WindowInsetsCompat.Type.ime()
             );
             view.setPadding(covered.left, covered.top, covered.right, covered.bottom);
             return WindowInsetsCompat.CONSUMED;
         });
-        // The ground of the status bar is the one that its text was chosen for.
-        content.getViewTreeObserver().addOnPreDrawListener(() -> {
-            boolean hasDarkText = WindowCompat.getInsetsController(getWindow(), content).isAppearanceLightStatusBars();
-            content.setBackgroundColor(Color.parseColor(hasDarkText ? "#F8F8F8" : "#0F1015"));
+        // The app chooses the colour of the status bar's text. The background must match it.
+        container.getViewTreeObserver().addOnPreDrawListener(() -> {
+            boolean hasDarkText = WindowCompat.getInsetsController(getWindow(), container).isAppearanceLightStatusBars();
+            container.setBackgroundColor(Color.parseColor(hasDarkText ? "#F8F8F8" : "#0F1015"));
             return true;
         });
     }
