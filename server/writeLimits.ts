@@ -1,37 +1,42 @@
 import type { FastifyRequest } from 'fastify'
 import { siteinfo } from '@/config/siteinfo'
-import { createRateLimiter } from './rateLimiter'
+import { createRateLimiter, createTooFrequentRefusal, createUsageCounter } from './rateLimiter'
 
 const MB = 1024 * 1024
 const HOUR_MS = 3600_000
 
 /**
- * Throws when a user's requests add up to more than 30 MB in an hour, because all data is held in memory. Every request
- * counts at least 1 KB, so eight small ones a second are allowed.
+ * A user whose requests have sent and stored this much within an hour may only read: all data is held in memory. Above
+ * the second limit even that is refused, because some GET requests store something, too.
  */
-const limitWriting = createRateLimiter(30 * MB, HOUR_MS)
+const MAX_BYTES = 30 * MB
+const MAX_BYTES_FOR_READING = 2 * MAX_BYTES
+const usedBytes = createUsageCounter(HOUR_MS)
+/** What a request that writes counts at least, so eight small ones a second are allowed */
 const MIN_REQUEST_SIZE = 1024
-/** How many bytes a packet counts for each of its receivers */
-const PACKET_SIZE = 256
 /** Throws when a user uploads too many bytes as files in a day, so that nobody can fill the disk. */
 const limitUploads = createRateLimiter(8 * siteinfo.file_size * MB, 24 * HOUR_MS)
 
 /**
- * Counts a request's size towards the user's limit, and throws when the limit is exceeded. A request whose body has no
- * stated length counts as the largest possible.
+ * Charges a user for the size of a request, and returns the function that charges for what it stores, to be passed to
+ * `chargeForWriting.run`. Throws if the user has reached a limit. Call it before anything is changed: later, money may
+ * be half moved.
  */
-export function enforceWrittenBytesLimit({ method, headers, routeOptions }: FastifyRequest, uid: number): void {
-  // Confirming messages is always allowed. Otherwise others could use up this user's limit by sending messages.
-  if (method === 'GET' || routeOptions.url?.startsWith('/message/receive/'))
-    return
-  const isFile = headers['content-type']?.startsWith('multipart')
-  const longest = isFile ? siteinfo.file_size * MB : MB
-  const length = Number(headers['content-length'] ?? (headers['transfer-encoding'] ? longest : 0))
-  isFile ? limitUploads(uid, length) : limitWriting(uid, Math.max(MIN_REQUEST_SIZE, length))
+export function chargeForRequest({ method, headers, routeOptions }: FastifyRequest, uid: number): (length: number) => void {
+  // Confirming messages is free. Otherwise others could use up this user's limit by sending messages.
+  if (routeOptions.url?.startsWith('/message/receive/'))
+    return () => {}
+  const isReading = method === 'GET'
+  if (usedBytes.get(uid) >= (isReading ? MAX_BYTES_FOR_READING : MAX_BYTES))
+    throw createTooFrequentRefusal()
+  if (!isReading) {
+    const isFile = headers['content-type']?.startsWith('multipart')
+    // A body without a stated length counts as the largest possible.
+    const longest = isFile ? siteinfo.file_size * MB : MB
+    const length = Number(headers['content-length'] ?? (headers['transfer-encoding'] ? longest : 0))
+    if (isFile)
+      limitUploads(uid, length)
+    usedBytes.add(uid, isFile ? MIN_REQUEST_SIZE : Math.max(MIN_REQUEST_SIZE, length))
+  }
+  return length => usedBytes.add(uid, length)
 }
-
-/**
- * Counts the packets that a request will send to `count` receivers towards the sender's limit; throws when that exceeds
- * the limit.
- */
-export const enforcePacketSendingLimit = (uid: number, count: number): void => limitWriting(uid, count * PACKET_SIZE)

@@ -10,7 +10,6 @@ import { ensureCanMessageUser } from '../messaging/posting'
 import { Refusal } from '../refusal'
 import { createMeetingNumber, findMeetingByNumber, meetings } from '../world/meetings'
 import { users } from '../world/people'
-import { enforcePacketSendingLimit } from '../writeLimits'
 
 const ANSWERED_ELSEWHERE = { joined: ACTION.meetingJoinedElsewhere, rejected: ACTION.meetingRefusedElsewhere }
 /** Participants are disconnected after this delay, so that their apps receive the reason first. */
@@ -49,7 +48,6 @@ function getHostedMeeting(request: SignedInRequest): Readonly<StoredMeeting> {
 
 function getInvitees({ actor, fields }: SignedInRequest): number[] {
   const uids = Object.keys(fields.record('member')).map(Number)
-  enforcePacketSendingLimit(actor.id, uids.length)
   return uids.filter((uid) => {
     try {
       ensureCanMessageUser(actor.id, uid)

@@ -12,8 +12,6 @@ import { createReplyWithExtraFields } from '../kernel'
 import { deleteMomentAndNotifyViewers, notifyMomentPosted } from '../messaging/notifyMomentViewers'
 import { Refusal } from '../refusal'
 import { authorMomentsVisibleTo, commentsAndLikesVisibleTo, maySeeMoment, momentEntries, moments, repliesToMomentComment, timelineOf } from '../world/moments'
-import { friendsOf } from '../world/people'
-import { enforcePacketSendingLimit } from '../writeLimits'
 
 const PAGE_SIZE = 20
 const MAX_COMMENT_LENGTH = 1000
@@ -128,7 +126,6 @@ function createMoment(request: SignedInRequest): Readonly<Moment> {
   const { device } = pickFieldsFromJson(metadata, { device: 'name' }) ?? {}
   const chosen = tryParseJson<{ visibleList?: unknown }>(metadata)?.visibleList
   const visibleList = Array.isArray(chosen) ? chosen.map(Number).filter(Number.isSafeInteger) : []
-  enforcePacketSendingLimit(actor.id, friendsOf(actor.id).length)
   return moments.add({
     uid: actor.id,
     type,
