@@ -47,8 +47,7 @@ function getHostedMeeting(request: SignedInRequest): Readonly<StoredMeeting> {
 }
 
 function getInvitees({ actor, fields }: SignedInRequest): number[] {
-  const uids = Object.keys(fields.record('member')).map(Number)
-  return uids.filter((uid) => {
+  return fields.idsInKeys('member').filter((uid) => {
     try {
       ensureCanMessageUser(actor.id, uid)
       return true

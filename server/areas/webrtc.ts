@@ -1,7 +1,6 @@
 import type { SignedInRequest as Request, Routes } from '../kernel'
 import type { Call, StoredCallMember } from '../world/calls'
 import type { Packet } from '../world/messages'
-import { tryParseJson } from '@/common/json'
 import { siteinfo } from '@/config/siteinfo'
 import { ACTION } from '@/wire/packets'
 import { channel } from '../channel'
@@ -222,7 +221,7 @@ function groupCallRoutes(route: Routes): void {
   }
   /** Returns those of the named users whom the user may invite; throws when there are none. */
   const getInvitees = ({ actor, fields }: Request, name: string) => {
-    const uids = Object.keys(tryParseJson<object>(fields.record(name)) ?? {}).map(Number).filter(uid => mayInvite(actor.id, uid))
+    const uids = fields.idsInKeys(name).filter(uid => mayInvite(actor.id, uid))
     if (!uids.length)
       throw new Refusal('没有可以邀请的成员')
     return uids
