@@ -15,6 +15,8 @@ import { authorMomentsVisibleTo, commentsAndLikesVisibleTo, maySeeMoment, moment
 
 const PAGE_SIZE = 20
 const MAX_COMMENT_LENGTH = 1000
+/** How many comments one user may write under a moment: everybody who sees it in the timeline loads them all. */
+const MAX_COMMENTS_PER_USER = 100
 
 interface Medium {
   bucket: string
@@ -164,6 +166,8 @@ export function momentRoutes(route: Routes) {
       throw new Refusal('请输入评论内容')
     if (content.length > MAX_COMMENT_LENGTH)
       throw new Refusal('内容过长')
+    if (commentsAndLikesVisibleTo(moment.id, request.actor.id).filter(({ uid, type }) => uid === request.actor.id && type !== LIKE).length >= MAX_COMMENTS_PER_USER)
+      throw new Refusal(`一条动态下最多评论${MAX_COMMENTS_PER_USER}次`)
     if (!request.fields.has('parentId'))
       return addEntry(request, moment, { type: COMMENT, content })
     const parent = getVisibleEntry(request.fields.number('parentId'), request)
