@@ -1,6 +1,7 @@
 import type { FastifyInstance, FastifyReply, FastifyRequest } from 'fastify'
+import { Buffer } from 'node:buffer'
 import { createFairQueue } from './fairQueue'
-import { Refusal } from './refusal'
+import { createTooFrequentRefusal } from './rateLimiter'
 import { findSessionByShopTicket } from './shop/ticket'
 import { findSessionByToken } from './world/sessions'
 
@@ -23,6 +24,21 @@ const MB = 1024 * 1024
 /** Maximum size of all waiting requests of one sender, which are held in memory */
 const MAX_WAITING_BYTES = 10 * MB
 const waitingBytes = new Map<string, number>()
+/** While more bytes of a sender's responses are unread, and so held in memory, the server creates no more of them. */
+const MAX_UNREAD_BYTES = 100 * MB
+const unreadBytes = new Map<string, number>()
+
+/** Adds bytes to a sender's sum until the response has been read or the connection closes. */
+function countUntilRead(sums: Map<string, number>, sender: string, bytes: number, { raw }: FastifyReply): void {
+  const add = (change: number) => {
+    const sum = (sums.get(sender) ?? 0) + change
+    sum ? sums.set(sender, sum) : sums.delete(sender)
+  }
+  if (raw.closed)
+    return
+  add(bytes)
+  raw.once('close', () => add(-bytes))
+}
 
 /**
  * Counts the size of a request towards its sender's limit until it is answered; throws when that exceeds the limit.
@@ -35,14 +51,20 @@ function reserveMemory(request: FastifyRequest, reply: FastifyReply): void {
   if (!length || headers['content-type']?.startsWith('multipart'))
     return
   const sender = senderOf(request)
-  const add = (bytes: number) => {
-    const sum = (waitingBytes.get(sender) ?? 0) + bytes
-    sum ? waitingBytes.set(sender, sum) : waitingBytes.delete(sender)
-  }
   if ((waitingBytes.get(sender) ?? 0) + length > MAX_WAITING_BYTES)
-    throw new Refusal('操作过于频繁，请稍后再试')
-  add(length)
-  reply.raw.once('close', () => add(-length))
+    throw createTooFrequentRefusal()
+  countUntilRead(waitingBytes, sender, length, reply)
+}
+
+function countUnreadResponse(request: FastifyRequest, reply: FastifyReply, payload: unknown): void {
+  // Files are streams, of which only a small part is in memory.
+  if (typeof payload === 'string' || payload instanceof Uint8Array)
+    countUntilRead(unreadBytes, senderOf(request), Buffer.byteLength(payload), reply)
+}
+
+function ensureReadsResponses(request: FastifyRequest): void {
+  if ((unreadBytes.get(senderOf(request)) ?? 0) > MAX_UNREAD_BYTES)
+    throw createTooFrequentRefusal()
 }
 
 /**
@@ -59,5 +81,7 @@ export function queueAllRequestsFairly(server: FastifyInstance): void {
     const hadTurn = request.body !== undefined && request.headers['content-type']?.startsWith(JSON_TYPE)
     if (!hadTurn)
       await waitForTurn(request)
+    ensureReadsResponses(request)
   })
+  server.addHook('onSend', async (request, reply, payload) => countUnreadResponse(request, reply, payload))
 }
