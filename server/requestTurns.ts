@@ -4,21 +4,23 @@ import { createFairQueue } from './fairQueue'
 import { createTooFrequentRefusal } from './rateLimiter'
 import { findSessionByShopTicket } from './shop/ticket'
 import { findSessionByToken } from './world/sessions'
+import { ensureBelowByteLimit } from './writeLimits'
 
 const JSON_TYPE = 'application/json'
 
 const queue = createFairQueue(1, 1)
 
+const findSession = ({ headers }: FastifyRequest) =>
+  findSessionByToken(String(headers['access-token'] || headers.authorization)) ?? findSessionByShopTicket(String(headers['x-user-ticket']))
+
 /**
  * Identifies the sender of a request by the user's id, or by IP address when nobody is signed in. Users aren't told
  * apart by IP address, because a whole school may share one.
  */
-function senderOf({ headers, ip }: FastifyRequest): string {
-  const session = findSessionByToken(String(headers['access-token'] || headers.authorization)) ?? findSessionByShopTicket(String(headers['x-user-ticket']))
-  return session ? `user ${session.userId}` : ip
+function senderOf(request: FastifyRequest): string {
+  const session = findSession(request)
+  return session ? `user ${session.userId}` : request.ip
 }
-
-const waitForTurn = async (request: FastifyRequest): Promise<void> => queue(senderOf(request), () => {})
 
 const MB = 1024 * 1024
 /** Maximum size of all waiting requests of one sender, which are held in memory */
@@ -62,9 +64,18 @@ function countUnreadResponse(request: FastifyRequest, reply: FastifyReply, paylo
     countUntilRead(unreadBytes, senderOf(request), Buffer.byteLength(payload), reply)
 }
 
-function ensureReadsResponses(request: FastifyRequest): void {
-  if ((unreadBytes.get(senderOf(request)) ?? 0) > MAX_UNREAD_BYTES)
+/**
+ * Waits for the sender's turn. Throws if the sender has reached a limit by then. That is checked before the request is
+ * parsed, which may take long.
+ */
+async function waitForTurn(request: FastifyRequest): Promise<void> {
+  const sender = senderOf(request)
+  await queue(sender, () => {})
+  if ((unreadBytes.get(sender) ?? 0) > MAX_UNREAD_BYTES)
     throw createTooFrequentRefusal()
+  const session = findSession(request)
+  if (session)
+    ensureBelowByteLimit(request, session.userId)
 }
 
 /**
@@ -81,7 +92,6 @@ export function queueAllRequestsFairly(server: FastifyInstance): void {
     const hadTurn = request.body !== undefined && request.headers['content-type']?.startsWith(JSON_TYPE)
     if (!hadTurn)
       await waitForTurn(request)
-    ensureReadsResponses(request)
   })
   server.addHook('onSend', async (request, reply, payload) => countUnreadResponse(request, reply, payload))
 }

@@ -17,19 +17,28 @@ const MIN_REQUEST_SIZE = 1024
 /** Throws when a user uploads too many bytes as files in a day, so that nobody can fill the disk. */
 const limitUploads = createRateLimiter(8 * siteinfo.file_size * MB, 24 * HOUR_MS)
 
+/** Confirming messages is free. Otherwise others could use up a user's limit by sending messages. */
+const isFree = ({ routeOptions }: FastifyRequest) => !!routeOptions.url?.startsWith('/message/receive/')
+
+/**
+ * Throws if a user has reached the limit. Called before a request is handled, never in the middle, when money may be
+ * half moved.
+ */
+export function ensureBelowByteLimit(request: FastifyRequest, uid: number): void {
+  if (!isFree(request) && usedBytes.get(uid) >= (request.method === 'GET' ? MAX_BYTES_FOR_READING : MAX_BYTES))
+    throw createTooFrequentRefusal()
+}
+
 /**
  * Charges a user for the size of a request, and returns the function that charges for what it stores, to be passed to
- * `chargeForWriting.run`. Throws if the user has reached a limit. Call it before anything is changed: later, money may
- * be half moved.
+ * `chargeForWriting.run`. Throws if the user has reached a limit.
  */
-export function chargeForRequest({ method, headers, routeOptions }: FastifyRequest, uid: number): (length: number) => void {
-  // Confirming messages is free. Otherwise others could use up this user's limit by sending messages.
-  if (routeOptions.url?.startsWith('/message/receive/'))
+export function chargeForRequest(request: FastifyRequest, uid: number): (length: number) => void {
+  if (isFree(request))
     return () => {}
-  const isReading = method === 'GET'
-  if (usedBytes.get(uid) >= (isReading ? MAX_BYTES_FOR_READING : MAX_BYTES))
-    throw createTooFrequentRefusal()
-  if (!isReading) {
+  ensureBelowByteLimit(request, uid)
+  const { method, headers } = request
+  if (method !== 'GET') {
     const isFile = headers['content-type']?.startsWith('multipart')
     // A body without a stated length counts as the largest possible.
     const longest = isFile ? siteinfo.file_size * MB : MB

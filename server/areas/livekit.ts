@@ -6,7 +6,7 @@ import { ACTION } from '@/wire/packets'
 import { channel } from '../channel'
 import { now } from '../clock'
 import { broadcastMeetingMetadata, createMeetingTicket, disconnectEveryoneFromMeeting, disconnectUserFromMeeting, isInMeeting, sendEventToMeeting } from '../messaging/meetings'
-import { ensureCanMessageUser } from '../messaging/posting'
+import { canMessageUser } from '../messaging/posting'
 import { Refusal } from '../refusal'
 import { createMeetingNumber, findMeetingByNumber, meetings } from '../world/meetings'
 import { users } from '../world/people'
@@ -46,17 +46,7 @@ function getHostedMeeting(request: SignedInRequest): Readonly<StoredMeeting> {
   return meeting
 }
 
-function getInvitees({ actor, fields }: SignedInRequest): number[] {
-  return fields.idsInKeys('member').filter((uid) => {
-    try {
-      ensureCanMessageUser(actor.id, uid)
-      return true
-    }
-    catch {
-      return false
-    }
-  })
-}
+const getInvitees = ({ actor, fields }: SignedInRequest): number[] => fields.idsInKeys('member').filter(uid => canMessageUser(actor.id, uid))
 
 function ringInvitees({ actor }: SignedInRequest, meeting: Readonly<StoredMeeting>, uids: number[]): void {
   meetings.change(meeting.id, { invited: [...new Set([...meeting.invited, ...uids])] })
