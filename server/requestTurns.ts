@@ -4,7 +4,7 @@ import { createFairQueue } from './fairQueue'
 import { createTooFrequentRefusal } from './rateLimiter'
 import { findSessionByShopTicket } from './shop/ticket'
 import { findSessionByToken } from './world/sessions'
-import { ensureBelowByteLimit } from './writeLimits'
+import { bodySizeOf, ensureBelowByteLimit, isUpload } from './writeLimits'
 
 const JSON_TYPE = 'application/json'
 
@@ -44,13 +44,11 @@ function countUntilRead(sums: Map<string, number>, sender: string, bytes: number
 
 /**
  * Counts the size of a request towards its sender's limit until it is answered; throws when that exceeds the limit.
- * Files don't count, because they are written to the disk at once. A request without a length counts as 1 MB, the
- * largest possible.
+ * Files don't count, because they are written to the disk at once.
  */
 function reserveMemory(request: FastifyRequest, reply: FastifyReply): void {
-  const { headers } = request
-  const length = Number(headers['content-length'] ?? (headers['transfer-encoding'] ? MB : 0))
-  if (!length || headers['content-type']?.startsWith('multipart'))
+  const length = bodySizeOf(request)
+  if (!length || isUpload(request))
     return
   const sender = senderOf(request)
   if ((waitingBytes.get(sender) ?? 0) + length > MAX_WAITING_BYTES)

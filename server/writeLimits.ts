@@ -12,13 +12,21 @@ const HOUR_MS = 3600_000
 const MAX_BYTES = 30 * MB
 const MAX_BYTES_FOR_READING = 2 * MAX_BYTES
 const usedBytes = createUsageCounter(HOUR_MS)
-/** What a request that writes counts at least, so eight small ones a second are allowed */
+/** What a request that writes counts at least */
 const MIN_REQUEST_SIZE = 1024
 /** Throws when a user uploads too many bytes as files in a day, so that nobody can fill the disk. */
 const limitUploads = createRateLimiter(8 * siteinfo.file_size * MB, 24 * HOUR_MS)
 
+export const isUpload = ({ headers }: FastifyRequest) => !!headers['content-type']?.startsWith('multipart')
+
+/** The size of a request's body. Without a stated length, it counts as the largest possible. */
+export function bodySizeOf(request: FastifyRequest): number {
+  const { 'content-length': length, 'transfer-encoding': encoding } = request.headers
+  return Number(length ?? (encoding ? (isUpload(request) ? siteinfo.file_size : 1) * MB : 0))
+}
+
 /** Confirming messages is free. Otherwise others could use up a user's limit by sending messages. */
-const isFree = ({ routeOptions }: FastifyRequest) => !!routeOptions.url?.startsWith('/message/receive/')
+const isFree = (request: FastifyRequest) => !!request.routeOptions.url?.startsWith('/message/receive/') && bodySizeOf(request) <= MIN_REQUEST_SIZE
 
 /**
  * Throws if a user has reached the limit. Called before a request is handled, never in the middle, when money may be
@@ -37,15 +45,9 @@ export function chargeForRequest(request: FastifyRequest, uid: number): (length:
   if (isFree(request))
     return () => {}
   ensureBelowByteLimit(request, uid)
-  const { method, headers } = request
-  if (method !== 'GET') {
-    const isFile = headers['content-type']?.startsWith('multipart')
-    // A body without a stated length counts as the largest possible.
-    const longest = isFile ? siteinfo.file_size * MB : MB
-    const length = Number(headers['content-length'] ?? (headers['transfer-encoding'] ? longest : 0))
-    if (isFile)
-      limitUploads(uid, length)
-    usedBytes.add(uid, isFile ? MIN_REQUEST_SIZE : Math.max(MIN_REQUEST_SIZE, length))
-  }
+  if (isUpload(request))
+    limitUploads(uid, bodySizeOf(request))
+  if (request.method !== 'GET')
+    usedBytes.add(uid, isUpload(request) ? MIN_REQUEST_SIZE : Math.max(MIN_REQUEST_SIZE, bodySizeOf(request)))
   return length => usedBytes.add(uid, length)
 }
