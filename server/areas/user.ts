@@ -45,8 +45,11 @@ export function userRoutes(route: Routes) {
   route.open.get('/user/id/:account', ({ fields, request }): number => {
     limitAnonymousLookups(request.ip)
     const user = findByTelephoneOrName(fields.text('account').trim())
-    // Users who don't want to be found by telephone number can't be found without signing in either.
-    return ensureFound(user?.phoneAdd ? undefined : user).id
+    // The sign-in page displays this message to the owners of hidden telephone numbers, too, so it mustn't say that there
+    // is no such account.
+    if (!user || user.phoneAdd)
+      throw new Refusal('无法显示该账号的头像')
+    return user.id
   })
   route.get('/user/getUserInfo', ({ actor }): CurrentUser => actor)
   route.get('/user/:id', ({ actor, fields }): UserRecord => toUserRecordForViewer(ensureFound(users.get(fields.number('id'))), actor.id))
