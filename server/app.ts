@@ -2,6 +2,7 @@ import type { FastifyInstance, FastifyRequest } from 'fastify'
 import type { Plugin } from 'vite'
 import { resolve } from 'node:path'
 import statics from '@fastify/static'
+import codeFolders from './codeFolders.json'
 
 /**
  * Whether a request without a route is for an API endpoint that this server lacks. All others ask for a file of the
@@ -24,14 +25,16 @@ export function serveBuiltApp(server: FastifyInstance, dist: string): void {
 
 /**
  * Reloads the whole page when a TypeScript module changes: replacing a single one would leave two copies of the app's
- * state. With `live` off, open pages don't change at all.
+ * state. Changes to the server's code restart the server (`scripts/start.mjs`), and pages reload by themselves once it's
+ * back. With `live` off, open pages don't change at all.
  */
 const reloadOnChange = (live: boolean): Plugin => ({
   name: 'follow-sources',
   hotUpdate({ file }) {
     if (live && !file.endsWith('.ts'))
       return
-    if (live && this.environment.name === 'client')
+    const { name, config } = this.environment
+    if (live && name === 'client' && !codeFolders.some(folder => file.startsWith(`${config.root}/${folder}/`)))
       this.environment.hot.send({ type: 'full-reload' })
     return []
   },
@@ -54,7 +57,8 @@ export async function serveAppSources(server: FastifyInstance, port: number, liv
       watch: { ignored: ['**/world/**', '**/dist/**', '**/shots/**', '**/android/**', '**/ios/**'] },
     },
   })
-  server.addHook('onClose', () => vite.close())
+  // Closes the connections of open pages first, because the server waits until none is left.
+  server.addHook('preClose', () => vite.close())
   server.setNotFoundHandler((request, reply) => {
     if (isApiRequest(request))
       return reply.code(404).send(NOT_AVAILABLE)
