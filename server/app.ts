@@ -1,6 +1,6 @@
 import type { FastifyInstance, FastifyRequest } from 'fastify'
 import type { Plugin } from 'vite'
-import { resolve } from 'node:path'
+import { relative, resolve, sep } from 'node:path'
 import statics from '@fastify/static'
 import codeFolders from './codeFolders.json'
 
@@ -11,13 +11,20 @@ import codeFolders from './codeFolders.json'
 const isApiRequest = ({ method, headers }: FastifyRequest) => !['GET', 'HEAD'].includes(method) || 'x-app-version' in headers
 const NOT_AVAILABLE = { code: 404, message: '该功能暂未开通' }
 
+/**
+ * How long browsers may keep the files of each folder, so that they needn't ask again and work offline. The names of
+ * `assets` change with their content. All files of `static` are loaded again with each version of the app.
+ */
+const CACHE_CONTROL: Record<string, string> = { assets: 'public, max-age=31536000, immutable', static: 'public, max-age=2592000' }
+
 export function serveBuiltApp(server: FastifyInstance, dist: string): void {
+  const root = resolve(dist)
   server.register(statics, {
-    root: resolve(dist),
+    root,
     decorateReply: false,
     cacheControl: false,
     setHeaders: (reply, path) => {
-      reply.setHeader('cache-control', path.includes('/assets/') ? 'public, max-age=31536000, immutable' : 'no-cache')
+      reply.setHeader('cache-control', CACHE_CONTROL[relative(root, path).split(sep)[0]] ?? 'no-cache')
     },
   })
   server.setNotFoundHandler((_, reply) => reply.code(404).send(NOT_AVAILABLE))
