@@ -49,15 +49,18 @@ const partsListPlugin: Plugin = {
   },
 }
 
+/** The bundler reports slow plugins as warnings, which look like a failed build. */
+const WITHOUT_TIMINGS = { checks: { bundlerTimings: false } }
+
 const config = {
   plugins: [vue(), icons({ compiler: 'vue3' }), partsListPlugin],
   resolve: {
     alias: { '@': fileURLToPath(new URL('src', import.meta.url)) },
   },
   css: { postcss: { plugins: [phoneUnits] } },
-  worker: { format: 'es' },
+  worker: { format: 'es', rolldownOptions: WITHOUT_TIMINGS },
   optimizeDeps: { exclude: ['@sqlite.org/sqlite-wasm'] },
-  build: { target: BUILD_TARGET, chunkSizeWarningLimit: 1500, rolldownOptions: { checks: { bundlerTimings: false } } },
+  build: { target: BUILD_TARGET, chunkSizeWarningLimit: 1500, rolldownOptions: WITHOUT_TIMINGS },
   test: {
     include: ['src/**/*.test.ts', 'server/**/*.test.ts'],
     testTimeout: 60_000,
