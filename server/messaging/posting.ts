@@ -41,7 +41,7 @@ export function ensureGroupMember(uid: number, groupId: number): Readonly<Member
 }
 
 /** Returns why a user may not message another one, or undefined if that's allowed. */
-function whyCannotMessageUser(uid: number, peer: number): string | undefined {
+function findMessageRefusal(uid: number, peer: number): string | undefined {
   if (!users.get(peer) || peer === uid)
     return '用户不存在'
   if (blocksOf(peer).some(block => block.fid === uid))
@@ -51,10 +51,10 @@ function whyCannotMessageUser(uid: number, peer: number): string | undefined {
 }
 
 /** For lists of people: with thousands, throwing and catching refusals would block the server. */
-export const canMessageUser = (uid: number, peer: number): boolean => !whyCannotMessageUser(uid, peer)
+export const canMessageUser = (uid: number, peer: number): boolean => !findMessageRefusal(uid, peer)
 
 export function ensureCanMessageUser(uid: number, peer: number): void {
-  const reason = whyCannotMessageUser(uid, peer)
+  const reason = findMessageRefusal(uid, peer)
   if (reason)
     throw new Refusal(reason)
 }
