@@ -1,10 +1,12 @@
 import type { AcceptedPlugin } from 'postcss'
 import type { Plugin, UserConfig } from 'vite'
+import { readdirSync } from 'node:fs'
+import { extname } from 'node:path'
 import process from 'node:process'
 import { fileURLToPath } from 'node:url'
 import vue from '@vitejs/plugin-vue'
 import icons from 'unplugin-icons/vite'
-import { defineConfig, loadEnv } from 'vite'
+import { defineConfig, loadEnv, normalizePath } from 'vite'
 import { ensureBuildHasServerKey } from './server/settings.ts'
 import { rpxToCssSize, rpxToRem } from './src/common/rpx.ts'
 
@@ -34,15 +36,21 @@ const phoneUnits: AcceptedPlugin = {
   },
 }
 
-/** Lists all scripts and styles of the build, so that browsers can load them before they are needed. */
+const STATIC_FILES = fileURLToPath(new URL('public/static', import.meta.url))
+
+/** Lists all scripts, styles, icons and sounds of the build, so that browsers can load them before they are needed. */
 const partsListPlugin: Plugin = {
   name: 'parts-list',
   enforce: 'post',
   generateBundle(_, bundle) {
     const parts = Object.keys(bundle).filter(name => /\.(?:js|css|wasm)$/.test(name))
-    this.emitFile({ type: 'asset', fileName: 'parts.json', source: JSON.stringify(parts) })
+    const files = readdirSync(STATIC_FILES, { recursive: true, encoding: 'utf8' }).filter(name => extname(name)).map(name => `static/${normalizePath(name)}`)
+    this.emitFile({ type: 'asset', fileName: 'parts.json', source: JSON.stringify([...parts, ...files]) })
   },
 }
+
+/** The bundler reports slow plugins as warnings, which look like a failed build. */
+const WITHOUT_TIMINGS = { checks: { bundlerTimings: false } }
 
 const config = {
   plugins: [vue(), icons({ compiler: 'vue3' }), partsListPlugin],
@@ -50,9 +58,9 @@ const config = {
     alias: { '@': fileURLToPath(new URL('src', import.meta.url)) },
   },
   css: { postcss: { plugins: [phoneUnits] } },
-  worker: { format: 'es' },
+  worker: { format: 'es', rolldownOptions: WITHOUT_TIMINGS },
   optimizeDeps: { exclude: ['@sqlite.org/sqlite-wasm'] },
-  build: { target: BUILD_TARGET, chunkSizeWarningLimit: 1500 },
+  build: { target: BUILD_TARGET, chunkSizeWarningLimit: 1500, rolldownOptions: WITHOUT_TIMINGS },
   test: {
     include: ['src/**/*.test.ts', 'server/**/*.test.ts'],
     testTimeout: 60_000,

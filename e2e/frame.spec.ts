@@ -175,6 +175,8 @@ test('parts of the app that weren\'t opened before are available offline', async
   await page.context().setOffline(true)
   await openPage(page, '/pages/auth/register')
   await expect(topPage(page).getByPlaceholder('请输入昵称')).toBeVisible()
+  const icon = page.evaluate(() => Object.assign(new Image(), { src: '/static/img/emotionLocal/face00/f_static_han.svg' }).decode())
+  await expect(icon).resolves.toBeUndefined()
 })
 
 test('tabs switch, and the back key on a tab moves the app to the background', async ({ browser, request }) => {

@@ -1,13 +1,78 @@
 import { spawn } from 'node:child_process'
+import { readdirSync, readFileSync, watch } from 'node:fs'
+import { join } from 'node:path'
 import process from 'node:process'
 import { ensurePackages } from './install.mjs'
 
 ensurePackages()
 
-// With `LIVE`, open pages reload when the sources change, and live rooms get sample activity. Off: `LIVE= npm start`
+// With `LIVE`, open pages and the server follow the sources, and live rooms get sample activity. Off: `LIVE= npm start`
 const env = { LIVE: 'yes', ...process.env }
-const server = spawn(process.execPath, ['--import', 'tsx', 'server/main.ts'], { stdio: 'inherit', env })
-server.on('exit', code => process.exit(code ?? 0))
+const followsSources = !!env.LIVE && env.NODE_ENV !== 'production'
+
+let server
+let hasListened = false
+let isRestarting = false
+let isEnding = false
+
+function start() {
+  if (followsSources)
+    watchServerCode()
+  isRestarting = false
+  // The channel ends the server if this process crashes.
+  server = spawn(process.execPath, ['--import', 'tsx', 'server/main.ts'], { stdio: ['inherit', 'inherit', 'inherit', 'ipc'], env })
+  server.on('message', () => hasListened = true)
+  server.on('exit', (code) => {
+    server = undefined
+    if (isRestarting && !isEnding)
+      start()
+    else if (followsSources && hasListened && code && !isEnding)
+      console.log('服务器已停止，代码改动后会重新启动。')
+    else
+      process.exit(code ?? 0)
+  })
+}
+
+function restart() {
+  if (!server)
+    return start()
+  isRestarting = true
+  // The server saves its data before it exits.
+  server.kill()
+}
+
+/** Leaves out tests and the temporary files of editors. New folders have no ending. */
+const CODE = /^[\w-]+(?:\.(?:ts|json))?$/
+/** An editor or version control may write many files at once. */
+const DELAY_MS = 200
+
+let watchers = []
+let restartTimer
+
+/**
+ * Restarts the server when its code changes. Watches each folder by itself, because on Linux a recursive watcher misses
+ * files that an editor replaces.
+ */
+function watchServerCode() {
+  watchers.forEach(watcher => watcher.close())
+  const folders = JSON.parse(readFileSync('server/codeFolders.json', 'utf8')).flatMap(folder =>
+    [folder, ...readdirSync(folder, { recursive: true, withFileTypes: true }).filter(entry => entry.isDirectory()).map(({ parentPath, name }) => join(parentPath, name))])
+  watchers = folders.map(folder => watch(folder, (_, name) => {
+    if (!CODE.test(name))
+      return
+    clearTimeout(restartTimer)
+    restartTimer = setTimeout(restart, DELAY_MS)
+  }).on('error', () => {}))
+}
+
+start()
 // Ctrl+C also reaches the server, which saves its data and exits; this process follows it.
-process.on('SIGINT', () => {})
-process.on('SIGTERM', () => server.kill())
+process.on('SIGINT', () => {
+  isEnding = true
+  if (!server)
+    process.exit()
+})
+process.on('SIGTERM', () => {
+  isEnding = true
+  server ? server.kill() : process.exit()
+})

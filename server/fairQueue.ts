@@ -1,4 +1,4 @@
-import { Refusal } from './refusal'
+import { createTooFrequentRefusal } from './rateLimiter'
 
 const MAX_WAITING_PER_SENDER = 1000
 
@@ -49,7 +49,7 @@ export function createFairQueue(maxRunning: number, maxRunningPerSender: number)
     const lane = lanes.get(sender) ?? { running: 0, waiting: [] }
     lanes.set(sender, lane)
     if (lane.waiting.length >= MAX_WAITING_PER_SENDER)
-      throw new Refusal('操作过于频繁，请稍后再试')
+      throw createTooFrequentRefusal()
     return new Promise<T>((resolve, reject) => {
       lane.waiting.push(async () => {
         try {

@@ -81,8 +81,18 @@ export class Fields {
     return value.includes(null as T) ? this.fallbackOrThrow(name) : value
   }
 
+  /** A list of ids, each once */
   ids(name: string): number[] {
-    const ids = this.list(name).map(Number)
+    return this.uniqueIds(name, this.list(name))
+  }
+
+  /** The ids of an object such as `{ "12": "林夏" }`, which names people by id, each once */
+  idsInKeys(name: string): number[] {
+    return this.uniqueIds(name, Object.keys(this.record(name)))
+  }
+
+  private uniqueIds(name: string, values: unknown[]): number[] {
+    const ids = values.map(Number)
     return ids.every(Number.isSafeInteger) ? [...new Set(ids)] : this.fallbackOrThrow(name)
   }
 

@@ -7,10 +7,11 @@ import { Fields } from './fields'
 import { basicMode } from './messaging/basicMode'
 import { Refusal } from './refusal'
 import { findSessionByShopTicket } from './shop/ticket'
+import { chargeForWriting } from './world/collection'
 import { runOnce } from './world/idempotency'
 import { users } from './world/people'
 import { findSessionByToken } from './world/sessions'
-import { enforceWrittenBytesLimit } from './writeLimits'
+import { chargeForRequest } from './writeLimits'
 
 const SERVER_ERROR = 500
 const TOO_LARGE = 413
@@ -79,10 +80,8 @@ function createEndpointMethods<Given extends RequestContext & Partial<SignedInRe
   }
   const createMethods = (isOnce: boolean): IdempotentEndpointMethods<Given> => {
     const method = (method: string): IdempotentEndpointMethods<Given>['get'] => (url, answer, records) => {
-      server.route({ method, url, async handler(request, reply) {
-        const given = authenticate({ fields: new Fields(request), request, reply })
-        if (given.actor)
-          enforceWrittenBytesLimit(request, given.actor.id)
+      async function handle(given: Given) {
+        const { request, reply } = given
         if (isOnce && !basicMode.on) {
           const { requestId } = request.query as { requestId?: unknown }
           return runOnce(given.actor?.id ?? 0, `${method} ${url}`, requestId, () => {
@@ -92,6 +91,10 @@ function createEndpointMethods<Given extends RequestContext & Partial<SignedInRe
         }
         const result = await answer(given)
         return result === reply ? reply : envelope(result)
+      }
+      server.route({ method, url, async handler(request, reply) {
+        const given = authenticate({ fields: new Fields(request), request, reply })
+        return given.actor ? chargeForWriting.run(chargeForRequest(request, given.actor.id), handle, given) : handle(given)
       } })
     }
     return { get: method('GET'), post: method('POST'), put: method('PUT'), patch: method('PATCH'), delete: method('DELETE') }

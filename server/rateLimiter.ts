@@ -9,22 +9,29 @@ const resets: (() => void)[] = []
  */
 export const resetRateLimits = (): void => resets.forEach(reset => reset())
 
-/**
- * Creates a function that throws when `key` uses more than `maxAmount` within a period. The period is the same for all
- * keys.
- */
-export function createRateLimiter(maxAmount: number, withinMs: number): (key: number | string, amount?: number) => void {
+export const createTooFrequentRefusal = (): Refusal => new Refusal('操作过于频繁，请稍后再试')
+
+/** Counts how much each `key` uses within a period. The period is the same for all keys. */
+export function createUsageCounter(withinMs: number) {
   const used = new Map<number | string, number>()
   let until = 0
   resets.push(() => until = 0)
-  return (key, amount = 1) => {
+  function get(key: number | string): number {
     if (now() >= until) {
       used.clear()
       until = now() + withinMs
     }
-    const sum = (used.get(key) ?? 0) + amount
-    if (sum > maxAmount)
-      throw new Refusal('操作过于频繁，请稍后再试')
-    used.set(key, sum)
+    return used.get(key) ?? 0
+  }
+  return { get, add: (key: number | string, amount: number): void => void used.set(key, get(key) + amount) }
+}
+
+/** Creates a function that throws when `key` uses more than `maxAmount` within a period. */
+export function createRateLimiter(maxAmount: number, withinMs: number): (key: number | string, amount?: number) => void {
+  const usage = createUsageCounter(withinMs)
+  return (key, amount = 1) => {
+    if (usage.get(key) + amount > maxAmount)
+      throw createTooFrequentRefusal()
+    usage.add(key, amount)
   }
 }

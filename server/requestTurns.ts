@@ -1,48 +1,79 @@
 import type { FastifyInstance, FastifyReply, FastifyRequest } from 'fastify'
+import { Buffer } from 'node:buffer'
 import { createFairQueue } from './fairQueue'
-import { Refusal } from './refusal'
+import { createTooFrequentRefusal } from './rateLimiter'
 import { findSessionByShopTicket } from './shop/ticket'
 import { findSessionByToken } from './world/sessions'
+import { bodySizeOf, ensureBelowByteLimit, isUpload } from './writeLimits'
 
 const JSON_TYPE = 'application/json'
 
 const queue = createFairQueue(1, 1)
 
+const findSession = ({ headers }: FastifyRequest) =>
+  findSessionByToken(String(headers['access-token'] || headers.authorization)) ?? findSessionByShopTicket(String(headers['x-user-ticket']))
+
 /**
  * Identifies the sender of a request by the user's id, or by IP address when nobody is signed in. Users aren't told
  * apart by IP address, because a whole school may share one.
  */
-function senderOf({ headers, ip }: FastifyRequest): string {
-  const session = findSessionByToken(String(headers['access-token'] || headers.authorization)) ?? findSessionByShopTicket(String(headers['x-user-ticket']))
-  return session ? `user ${session.userId}` : ip
+function senderOf(request: FastifyRequest): string {
+  const session = findSession(request)
+  return session ? `user ${session.userId}` : request.ip
 }
-
-const waitForTurn = async (request: FastifyRequest): Promise<void> => queue(senderOf(request), () => {})
 
 const MB = 1024 * 1024
 /** Maximum size of all waiting requests of one sender, which are held in memory */
 const MAX_WAITING_BYTES = 10 * MB
 const waitingBytes = new Map<string, number>()
+/** While more bytes of a sender's responses are unread, and so held in memory, the server creates no more of them. */
+const MAX_UNREAD_BYTES = 100 * MB
+const unreadBytes = new Map<string, number>()
+
+/** Adds bytes to a sender's sum until the response has been read or the connection closes. */
+function countUntilRead(sums: Map<string, number>, sender: string, bytes: number, { raw }: FastifyReply): void {
+  const add = (change: number) => {
+    const sum = (sums.get(sender) ?? 0) + change
+    sum ? sums.set(sender, sum) : sums.delete(sender)
+  }
+  if (raw.closed)
+    return
+  add(bytes)
+  raw.once('close', () => add(-bytes))
+}
 
 /**
  * Counts the size of a request towards its sender's limit until it is answered; throws when that exceeds the limit.
- * Files don't count, because they are written to the disk at once. A request without a length counts as 1 MB, the
- * largest possible.
+ * Files don't count, because they are written to the disk at once.
  */
 function reserveMemory(request: FastifyRequest, reply: FastifyReply): void {
-  const { headers } = request
-  const length = Number(headers['content-length'] ?? (headers['transfer-encoding'] ? MB : 0))
-  if (!length || headers['content-type']?.startsWith('multipart'))
+  const length = bodySizeOf(request)
+  if (!length || isUpload(request))
     return
   const sender = senderOf(request)
-  const add = (bytes: number) => {
-    const sum = (waitingBytes.get(sender) ?? 0) + bytes
-    sum ? waitingBytes.set(sender, sum) : waitingBytes.delete(sender)
-  }
   if ((waitingBytes.get(sender) ?? 0) + length > MAX_WAITING_BYTES)
-    throw new Refusal('操作过于频繁，请稍后再试')
-  add(length)
-  reply.raw.once('close', () => add(-length))
+    throw createTooFrequentRefusal()
+  countUntilRead(waitingBytes, sender, length, reply)
+}
+
+function countUnreadResponse(request: FastifyRequest, reply: FastifyReply, payload: unknown): void {
+  // Files are streams, of which only a small part is in memory.
+  if (typeof payload === 'string' || payload instanceof Uint8Array)
+    countUntilRead(unreadBytes, senderOf(request), Buffer.byteLength(payload), reply)
+}
+
+/**
+ * Waits for the sender's turn. Throws if the sender has reached a limit by then. That is checked before the request is
+ * parsed, which may take long.
+ */
+async function waitForTurn(request: FastifyRequest): Promise<void> {
+  const sender = senderOf(request)
+  await queue(sender, () => {})
+  if ((unreadBytes.get(sender) ?? 0) > MAX_UNREAD_BYTES)
+    throw createTooFrequentRefusal()
+  const session = findSession(request)
+  if (session)
+    ensureBelowByteLimit(request, session.userId)
 }
 
 /**
@@ -60,4 +91,5 @@ export function queueAllRequestsFairly(server: FastifyInstance): void {
     if (!hadTurn)
       await waitForTurn(request)
   })
+  server.addHook('onSend', async (request, reply, payload) => countUnreadResponse(request, reply, payload))
 }

@@ -1,3 +1,4 @@
+import type { Phone } from './testing'
 import { afterAll, beforeAll, expect, it } from 'vitest'
 import { startTestServer } from './testing'
 
@@ -24,4 +25,30 @@ it('limits how much one user can store, without limiting others', async () => {
   expect(await write(other)).not.toMatch('频繁')
   await other.post('/dev/clock', { ms: 3600_000 })
   expect(await write()).not.toMatch('频繁')
+})
+
+it('charges users for what their requests store for others, however it is sent', async () => {
+  const signIn = async (userId: number) => server.phone((await server.phone().post('/dev/signIn', { userId })).data.token)
+  const avatar = await (await fetch(`${server.origin()}/file/user-icon/3`)).blob()
+  const uploads: [userId: number, path: (phone: Phone) => Promise<[string, Record<string, string>]>][] = [
+    [7, async () => ['/file/user-icon/7', {}]],
+    [8, async (phone) => {
+      const { parameters } = (await phone.get('/file/upload/sign?bucket=user-icon&name=8')).data
+      return ['/file/upload/signed', parameters]
+    }],
+  ]
+  for (const [userId, prepare] of uploads) {
+    await server.phone().post('/dev/fill', { userId, friends: 1000 })
+    const phone = await signIn(userId)
+    let [times, message] = [0, '']
+    while (!message && times++ < 300) {
+      const [path, fields] = await prepare(phone)
+      const form = new FormData()
+      Object.entries(fields).forEach(([name, value]) => form.append(name, value))
+      form.append('file', avatar, 'a.png')
+      message = (await phone.post(path, form)).message
+    }
+    expect([userId, message]).toEqual([userId, '操作过于频繁，请稍后再试'])
+    expect(times).toBeGreaterThan(30)
+  }
 })

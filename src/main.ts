@@ -12,7 +12,7 @@ import { loadPageComponent, setPageLoader } from './frame/stack/pageComponents'
 import { ENTRY_PAGE, findRoute, WELCOME_PAGE } from './frame/stack/routes'
 import { openInitialPages } from './frame/stack/stack'
 import { importPageFile } from './importPageFile'
-import { preloadScriptsLater } from './platform/preloadScripts'
+import { preloadPartsLater } from './platform/preloadParts'
 import { loadStoredValues, requestPersistentStorage } from './platform/storage'
 import { isPublicRoute } from './session/guard'
 import { sessionServices } from './session/services'
@@ -35,10 +35,12 @@ async function loadMessaging() {
   disableAutoReloadLater()
   return setup
 }
-sessionServices.connect = () => void loadMessaging().then(({ startMessaging }) => startMessaging())
+let messagingStart = Promise.resolve()
+sessionServices.connect = () => void (messagingStart = loadMessaging().then(({ startMessaging }) => startMessaging()))
 // Signing out works even if the messaging scripts couldn't be loaded.
 sessionServices.disconnect = async () => (await loadMessaging().catch(() => undefined))?.stopMessaging()
-sessionServices.catchUp = async () => (await loadMessaging()).catchUp()
+// Until the messaging has started, it rejects requests as those of a session that has ended.
+sessionServices.catchUp = () => messagingStart.then(loadMessaging).then(({ catchUp }) => catchUp())
 
 async function start() {
   reloadWhenScriptsMissing()
@@ -59,7 +61,7 @@ async function start() {
   app.mount('#app')
   setTimeout(repeatEarlyTap)
   syncStoresWithDatabase()
-  preloadScriptsLater()
+  preloadPartsLater()
 }
 
 start()

@@ -56,17 +56,18 @@ function toAlbumPost(request: SignedInRequest, moment: Readonly<Moment>): AlbumP
 }
 
 function commentsOf(request: SignedInRequest, id: number): AlbumComment[] {
-  const all = textCommentsOf(request, id)
-  const comments = all.filter(({ parentId }) => !all.some(one => one.id === parentId))
-  // Finds the comment that started a thread: all replies of the thread are listed under it.
-  const rootOf = (entry: Readonly<MomentEntry>): number => {
-    const parent = all.find(one => one.id === entry.parentId)
-    return parent ? rootOf(parent) : entry.id
+  // Under the comment that started a thread, all its replies are listed. Entries come after those that they reply to.
+  const threads: Readonly<MomentEntry>[][] = []
+  const threadsByEntry = new Map<number | undefined, Readonly<MomentEntry>[]>()
+  for (const entry of textCommentsOf(request, id)) {
+    const thread = threadsByEntry.get(entry.parentId) ?? []
+    if (!thread.length)
+      threads.push(thread)
+    thread.push(entry)
+    threadsByEntry.set(entry.id, thread)
   }
-  return comments.map((comment) => {
-    const replies = all.filter(one => one.id !== comment.id && rootOf(one) === comment.id)
-    return { ...toCommentFields(request, comment), praise: 0, praised: false, comment: replies.length, comments: replies.map(one => toCommentFields(request, one)) }
-  })
+  return threads.map(([comment, ...replies]) =>
+    ({ ...toCommentFields(request, comment), praise: 0, praised: false, comment: replies.length, comments: replies.map(one => toCommentFields(request, one)) }))
 }
 
 const findVisibleMoment = ({ actor }: SignedInRequest, id: number) => {

@@ -15,10 +15,10 @@ import { isPrivateBucket, isValidUrlSignature, originOf, signedFileUrl } from '.
 import { drawPictureForFileName } from '../pictures/defaultPicture'
 import { Refusal } from '../refusal'
 import { PRIVATE_FOLDER } from '../shop/pictures'
-import { membershipsOf } from '../world/groups'
-import { friendsOf, users } from '../world/people'
+import { chargeForWriting } from '../world/collection'
+import { users } from '../world/people'
 import { isValidSignature, signText } from '../world/secret'
-import { enforcePacketSendingLimit, enforceWrittenBytesLimit } from '../writeLimits'
+import { chargeForRequest } from '../writeLimits'
 
 const SIGNATURE_VALID_MS = 10 * 60_000
 const CACHE_FOREVER = 'public, max-age=31536000, immutable'
@@ -78,8 +78,6 @@ async function upload(context: RequestContext, actor: Readonly<User>, file: Rece
     ensureMayWrite(actor, bucket, name)
     const { isReplaceable, maxPixels = MAX_PICTURE_PIXELS, notify } = buckets.get(bucket)!
     const { type } = isReplaceable ? ensureValidPicture(file, maxPixels) : file
-    if (notify)
-      enforcePacketSendingLimit(actor.id, friendsOf(actor.id).length + membershipsOf(actor.id).length)
     const saved = save(context, actor, { ...file, type }, bucket, name)
     notify?.(name)
     return saved
@@ -138,13 +136,13 @@ export function uploadAndDownloadRoutes(route: Routes) {
     return { host: `${originOf(request)}/file/upload/signed`, parameters: { policy, signature: signText(policy) } }
   })
   route.open.post('/file/upload/signed', async (context): Promise<UploadedFile> => {
-    let permit: Permit | undefined
+    let admitted: Permit & { charge: ReturnType<typeof chargeForRequest> } | undefined
     const { file } = await receiveFile(context, (fields) => {
-      permit = checkPermit(fields)
-      enforceWrittenBytesLimit(context.request, permit.actor.id)
+      const permit = checkPermit(fields)
+      admitted = { ...permit, charge: chargeForRequest(context.request, permit.actor.id) }
     })
-    const { actor, bucket, name } = permit!
-    return upload(context, actor, file, bucket, name)
+    const { actor, bucket, name, charge } = admitted!
+    return chargeForWriting.run(charge, () => upload(context, actor, file, bucket, name))
   })
 
   /** Stores a file under a random name; only the extension comes from the app. */

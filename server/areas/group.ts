@@ -11,7 +11,6 @@ import { createActorTitleField, notifyGroup } from '../messaging/notifyGroup'
 import { Refusal } from '../refusal'
 import { findGroupMember, groups, isGroupAdmin, members, membersOf, robots, robotsOf } from '../world/groups'
 import { createGroupMemberPage, listAppointedGroupManagers } from '../world/memberList'
-import { enforcePacketSendingLimit } from '../writeLimits'
 
 const FIRST_PAGE_SIZE = 20
 
@@ -33,7 +32,6 @@ export function groupRoutes(route: Routes) {
   route.once.post('/group', (request): number => {
     const { actor, fields } = request
     const uids = getUsersToInvite(request)
-    enforcePacketSendingLimit(actor.id, uids.length)
     const name = fields.requiredLine('name', '群名称不能为空')
     consumeGroupCreationAllowance(actor, uids.length + 1)
     const createtime = now()

@@ -6,12 +6,11 @@ import { ACTION } from '@/wire/packets'
 import { channel } from '../channel'
 import { now } from '../clock'
 import { broadcastMeetingMetadata, createMeetingTicket, disconnectEveryoneFromMeeting, disconnectUserFromMeeting, isInMeeting, sendEventToMeeting } from '../messaging/meetings'
-import { ensureCanMessageUser } from '../messaging/posting'
+import { canMessageUser } from '../messaging/posting'
 import { Refusal } from '../refusal'
 import { limitLookups } from '../signIn/lookupLimits'
 import { createMeetingNumber, findMeetingByNumber, meetings } from '../world/meetings'
 import { users } from '../world/people'
-import { enforcePacketSendingLimit } from '../writeLimits'
 
 const ANSWERED_ELSEWHERE = { joined: ACTION.meetingJoinedElsewhere, rejected: ACTION.meetingRefusedElsewhere }
 /** Participants are disconnected after this delay, so that their apps receive the reason first. */
@@ -53,19 +52,7 @@ function getHostedMeeting(request: SignedInRequest): Readonly<StoredMeeting> {
   return meeting
 }
 
-function getInvitees({ actor, fields }: SignedInRequest): number[] {
-  const uids = Object.keys(fields.record('member')).map(Number)
-  enforcePacketSendingLimit(actor.id, uids.length)
-  return uids.filter((uid) => {
-    try {
-      ensureCanMessageUser(actor.id, uid)
-      return true
-    }
-    catch {
-      return false
-    }
-  })
-}
+const getInvitees = ({ actor, fields }: SignedInRequest): number[] => fields.idsInKeys('member').filter(uid => canMessageUser(actor.id, uid))
 
 function ringInvitees({ actor }: SignedInRequest, meeting: Readonly<StoredMeeting>, uids: number[]): void {
   meetings.change(meeting.id, { invited: [...new Set([...meeting.invited, ...uids])] })

@@ -10,7 +10,6 @@ import { ensureGroupMember } from '../messaging/posting'
 import { Refusal } from '../refusal'
 import { findGroupMember, groups, isGroupAdmin, members, membersOf } from '../world/groups'
 import { createGroupMemberPage, listAppointedGroupManagers } from '../world/memberList'
-import { enforcePacketSendingLimit } from '../writeLimits'
 
 const JOINING_CLOSED = 1
 
@@ -67,7 +66,6 @@ export function groupMemberRoutes(route: Routes) {
     ensureGroupMember(actor.id, groupId)
     ensureOpenForJoining(groupId)
     const uids = getUsersToInvite(request)
-    enforcePacketSendingLimit(actor.id, uids.length)
     ensureWithinMemberLimit(groupId, uids.filter(uid => !findGroupMember(groupId, uid)).length)
     addMembersAndNotify(groupId, actor, uids)
   })

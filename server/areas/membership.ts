@@ -14,7 +14,7 @@ import { Refusal } from '../refusal'
 import { limitLookups } from '../signIn/lookupLimits'
 import { defineCollection } from '../world/collection'
 import { linkedPartnerOf } from '../world/partners'
-import { usersByTelephone } from '../world/people'
+import { findFriend, usersByTelephone } from '../world/people'
 
 /**
  * A telephone number that a user has entered to pay for somebody else's membership. The order later displays only such
@@ -60,7 +60,7 @@ export function membershipPurchaseRoutes(route: Routes) {
 
   route.get('/kvt/rechargeUserInfo', ({ actor, fields }): RechargedUser => {
     limitLookups(actor.id)
-    const user = usersByTelephone(addAreaCode(fields.text('userPhone').trim())).at(0)
+    const user = usersByTelephone(addAreaCode(fields.text('userPhone').trim())).find(({ id, phoneAdd }) => !phoneAdd || id === actor.id || findFriend(actor.id, id))
     if (!user)
       throw new Refusal('该手机号未注册Mivora')
     const account = linkedPartnerOf('kvt', user.id)

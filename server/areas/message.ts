@@ -15,7 +15,7 @@ import { replaceForgedNameInTitle } from '../messaging/titles'
 import { nextVoiceTexts } from '../messaging/voices'
 import { Refusal } from '../refusal'
 import { groups, membersOf, robots } from '../world/groups'
-import { chatKeyOf, messages, messagesOf, readReceipts, readReceiptsOf } from '../world/messages'
+import { chatKeyOf, hasReadGroupMessage, messages, messagesOf, readReceipts, readReceiptsOf } from '../world/messages'
 import { nameOf, users } from '../world/people'
 
 const PAGE_SIZE = 20
@@ -34,8 +34,8 @@ function readMessageContent({ fields }: Pick<SignedInRequest, 'fields'>): Messag
 
 const toSentReply = ({ id, timestamp }: Readonly<Message>): ExtendedReply<SentMessageReply> => createReplyWithExtraFields(id, { timestamp })
 
-function groupBySender(packets: Packet[]): Packet[][] {
-  const lists = new Map<string, Packet[]>()
+function groupBySender<T extends Packet | Readonly<Message>>(packets: T[]): T[][] {
+  const lists = new Map<T['sender'], T[]>()
   for (const packet of packets) {
     const list = lists.get(packet.sender)
     list ? list.push(packet) : lists.set(packet.sender, [packet])
@@ -74,21 +74,23 @@ export function messageRoutes(route: Routes) {
   route.post('/message', (request): ExtendedReply<SentMessageReply> => toSentReply(sendMessageToUser(request, request.fields.number('uid'), readMessageContent(request))))
   route.post('/message/group', (request): ExtendedReply<SentMessageReply> => toSentReply(sendMessageToGroup(request, request.fields.number('groupId'), readMessageContent(request))))
   route.post('/message/forward', (request): Forwarded[] => {
-    const targets = request.fields.list<{ action: string, id: number | string, age?: number }>('receiver')
     const { uuid, ...written } = readMessageContent(request)
-    // A chat that is listed twice gets the message once.
-    const uniqueTargets = new Map(targets.map(one => [`${one.action} ${one.id}`, one])).values()
-    return [...uniqueTargets].flatMap(({ action, id, age }) => {
+    // A chat that is listed twice gets the message once, however its action and id are written.
+    const targets = new Map(request.fields.list<{ action: string, id: number | string, age?: number }>('receiver').map((one) => {
+      const target = { action: String(one.action) === ACTION.groupMessage ? ACTION.groupMessage : ACTION.message, id: Number(one.id), age: Number(one.age ?? 0) }
+      return [`${target.action} ${target.id}`, target]
+    }))
+    return [...targets].flatMap(([chat, { action, id, age }]) => {
       // Each copy of the message needs its own `uuid`, or else it would be taken for a repeated request.
-      const letter = { ...written, age: Number(age ?? 0), ...uuid && { uuid: `${uuid} ${action} ${id}` } }
+      const letter = { ...written, age, ...uuid && { uuid: `${uuid} ${chat}` } }
       try {
-        const sent = String(action) === ACTION.groupMessage ? sendMessageToGroup(request, Number(id), letter) : sendMessageToUser(request, Number(id), letter)
-        return [{ id: Number(id), action, mid: sent.id, timestamp: sent.timestamp }]
+        const sent = action === ACTION.groupMessage ? sendMessageToGroup(request, id, letter) : sendMessageToUser(request, id, letter)
+        return [{ id, action, mid: sent.id, timestamp: sent.timestamp }]
       }
       catch (error) {
         // If there are several chats, skips those to which the user may not write, so that the others still get the
         // message.
-        if (error instanceof Refusal && targets.length > 1)
+        if (error instanceof Refusal && targets.size > 1)
           return []
         throw error
       }
@@ -133,30 +135,28 @@ export function messageRoutes(route: Routes) {
   route.post('/message/read/group', ({ actor, fields }) => {
     const groupId = fields.number('groupId')
     ensureGroupMember(actor.id, groupId)
-    for (const [author, ids] of Object.entries(fields.record<(number | string)[]>('content'))) {
-      const read = [ids].flat().map(Number).filter((id) => {
-        const message = messages.get(id)
-        return message?.action === ACTION.groupMessage && message.receiver === groupId && message.sender === Number(author)
-      })
-      read.filter(id => !readReceiptsOf(id).some(({ uid }) => uid === actor.id)).forEach(messageId => readReceipts.add({ messageId, uid: actor.id }))
-      if (read.length)
-        channel.deliver(Number(author), { action: ACTION.groupRead, sender: String(groupId), receiver: author, extra: String(actor.id), content: read.join(','), timestamp: now() })
+    // The app lists the ids by author.
+    const ids = new Set(Object.values(fields.record<(number | string)[]>('content')).flat().map(Number))
+    const read = [...ids].flatMap(id => messages.get(id) ?? []).filter(({ action, receiver }) => action === ACTION.groupMessage && receiver === groupId)
+    read.filter(({ id }) => !hasReadGroupMessage(id, actor.id)).forEach(({ id }) => readReceipts.add({ messageId: id, uid: actor.id }))
+    for (const fromAuthor of groupBySender(read)) {
+      const [{ sender }] = fromAuthor
+      channel.deliver(sender, { action: ACTION.groupRead, sender: String(groupId), receiver: String(sender), extra: String(actor.id), content: fromAuthor.map(({ id }) => id).join(','), timestamp: now() })
     }
   })
 
-  /** Returns the users who have read a group message; throws for everybody but its author. */
-  const readersOf = ({ actor, fields }: SignedInRequest) => {
+  /** Returns the group message whose readers are requested; throws for everybody but its author. */
+  const getOwnGroupMessage = ({ actor, fields }: SignedInRequest) => {
     const message = messages.get(fields.number('messageId'))
     if (message?.action !== ACTION.groupMessage || message.sender !== actor.id)
       throw new Refusal('消息不存在')
     ensureGroupMember(actor.id, message.receiver)
-    return { groupId: message.receiver, readers: readReceiptsOf(message.id).map(({ uid }) => uid) }
+    return message
   }
-  route.get('/groupMessageRead/readList', (request): Readers => readersPage(readersOf(request).readers, request))
+  route.get('/groupMessageRead/readList', (request): Readers => readersPage(readReceiptsOf(getOwnGroupMessage(request).id).map(({ uid }) => uid), request))
   route.get('/groupMessageRead/noReadList', (request): Readers => {
-    const { groupId, readers } = readersOf(request)
-    const others = membersOf(groupId).map(({ uid }) => uid).filter(uid => !readers.includes(uid))
-    return readersPage(others, request)
+    const { id, receiver: groupId } = getOwnGroupMessage(request)
+    return readersPage(membersOf(groupId).map(({ uid }) => uid).filter(uid => !hasReadGroupMessage(id, uid)), request)
   })
 
   route.get('/message/lookup/p2p', ({ actor, fields }): SocketPacket[] => {

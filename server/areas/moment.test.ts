@@ -96,6 +96,11 @@ it('notifies those whom a comment concerns, keeps a deleted comment\'s position 
   expect(await told(bo)).toEqual([reply])
   expect(await told(chen)).toEqual([])
 
+  const { data: answer } = await bo.phone.post('/comment', { momentId, content: '晚安', type: 1, parentId: reply })
+  const { data: album } = await chen.phone.get(`/album/detail?aid=${momentId}`)
+  expect(album.comments).toMatchObject([{ id: comment, comment: 2, comments: [{ id: reply }, { id: answer }] }])
+  await bo.phone.request('DELETE', `/comment/${answer}`)
+
   const entries = async () => (await timeline(chen))[0].commentList!.map(({ id, uid, content, deleted }) => ({ id, uid, content, deleted }))
   expect((await chen.phone.request('DELETE', `/comment/${comment}`)).message).toBe('无权删除该评论')
   await anna.phone.request('DELETE', `/comment/${comment}`)
@@ -146,4 +151,15 @@ it('deletes the files of a deleted post or closed account, but not those that ar
   expect(await remaining()).toEqual(['sharedFile', 'twiceUsedFile', 'lastFile', 'boFile'])
   await anna.phone.post('/user/unregister')
   expect(await remaining()).toEqual(['sharedFile', 'boFile'])
+})
+
+it('accepts at most a hundred comments by one user under a moment', async () => {
+  const { anna, bo, chen } = await threeFriends()
+  const momentId = await say(anna, '早上好')
+  const comment = async ({ phone }: Person) => (await phone.post('/comment', { momentId, content: '早！', type: 0 })).message
+  const messages: string[] = []
+  for (let times = 0; times < 101; times++)
+    messages.push(await comment(bo))
+  expect(messages.indexOf('一条动态下最多评论100次')).toBe(100)
+  expect(await comment(chen)).toBe('')
 })

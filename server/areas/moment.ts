@@ -12,11 +12,11 @@ import { createReplyWithExtraFields } from '../kernel'
 import { deleteMomentAndNotifyViewers, notifyMomentPosted } from '../messaging/notifyMomentViewers'
 import { Refusal } from '../refusal'
 import { authorMomentsVisibleTo, commentsAndLikesVisibleTo, maySeeMoment, momentEntries, moments, repliesToMomentComment, timelineOf } from '../world/moments'
-import { friendsOf } from '../world/people'
-import { enforcePacketSendingLimit } from '../writeLimits'
 
 const PAGE_SIZE = 20
 const MAX_COMMENT_LENGTH = 1000
+/** How many comments one user may write under a moment: everybody who sees it in the timeline loads them all. */
+const MAX_COMMENTS_PER_USER = 100
 
 interface Medium {
   bucket: string
@@ -128,7 +128,6 @@ function createMoment(request: SignedInRequest): Readonly<Moment> {
   const { device } = pickFieldsFromJson(metadata, { device: 'name' }) ?? {}
   const chosen = tryParseJson<{ visibleList?: unknown }>(metadata)?.visibleList
   const visibleList = Array.isArray(chosen) ? chosen.map(Number).filter(Number.isSafeInteger) : []
-  enforcePacketSendingLimit(actor.id, friendsOf(actor.id).length)
   return moments.add({
     uid: actor.id,
     type,
@@ -167,6 +166,8 @@ export function momentRoutes(route: Routes) {
       throw new Refusal('请输入评论内容')
     if (content.length > MAX_COMMENT_LENGTH)
       throw new Refusal('内容过长')
+    if (commentsAndLikesVisibleTo(moment.id, request.actor.id).filter(({ uid, type }) => uid === request.actor.id && type !== LIKE).length >= MAX_COMMENTS_PER_USER)
+      throw new Refusal(`一条动态下最多评论${MAX_COMMENTS_PER_USER}次`)
     if (!request.fields.has('parentId'))
       return addEntry(request, moment, { type: COMMENT, content })
     const parent = getVisibleEntry(request.fields.number('parentId'), request)

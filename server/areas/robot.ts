@@ -3,6 +3,7 @@ import type { RobotRecord } from '@/wire/account'
 import { randomUUID } from 'node:crypto'
 import { ACTION } from '@/wire/packets'
 import { now } from '../clock'
+import { ensureCanAddRobot } from '../messaging/groupLimits'
 import { notifyGroup } from '../messaging/notifyGroup'
 import { ensureGroupMember } from '../messaging/posting'
 import { Refusal } from '../refusal'
@@ -30,6 +31,7 @@ export function groupRobotRoutes(route: Routes) {
     const { actor, fields } = request
     const groupId = fields.number('groupId')
     ensureGroupMember(actor.id, groupId)
+    ensureCanAddRobot(groupId)
     const robot = robots.add({
       groupId,
       uid: actor.id,

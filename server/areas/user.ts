@@ -21,9 +21,8 @@ import { endSessionsOf } from '../signIn/sessions'
 import { maySeeAnyDynamicsOf } from '../world/dynamics'
 import { linkedPartnerOf } from '../world/partners'
 import { findPasswordVerifier, setPassword } from '../world/passwords'
-import { customerServiceUser, findBlock, findFriend, findFriendRequestSentBy, friendsOf, mutes, mutesOf, toUserRecordForViewer, users, usersByTelephone } from '../world/people'
+import { customerServiceUser, findBlock, findFriend, findFriendRequestSentBy, mutes, mutesOf, toUserRecordForViewer, users, usersByTelephone } from '../world/people'
 import { fansOf, findUserFollow, followingOf } from '../world/userFollows'
-import { enforcePacketSendingLimit } from '../writeLimits'
 
 const THEMES = ['classics', 'vip']
 
@@ -46,8 +45,11 @@ export function userRoutes(route: Routes) {
   route.open.get('/user/id/:account', ({ fields, request }): number => {
     limitAnonymousLookups(request.ip)
     const user = findByTelephoneOrName(fields.text('account').trim())
-    // Users who don't want to be found by telephone number can't be found without signing in either.
-    return ensureFound(user?.phoneAdd ? undefined : user).id
+    // The sign-in page displays this message to the owners of hidden telephone numbers, too, so it mustn't say that there
+    // is no such account.
+    if (!user || user.phoneAdd)
+      throw new Refusal('无法显示该账号的头像')
+    return user.id
   })
   route.get('/user/getUserInfo', ({ actor }): CurrentUser => actor)
   route.get('/user/:id', ({ actor, fields }): UserRecord => toUserRecordForViewer(ensureFound(users.get(fields.number('id'))), actor.id))
@@ -104,13 +106,11 @@ export function userRoutes(route: Routes) {
     const name = removeLoneSurrogates(fields.text('name').slice(0, MAX_NAME_LENGTH))
     if (!name.trim())
       throw new Refusal('输入您的昵称')
-    enforcePacketSendingLimit(actor.id, friendsOf(actor.id).length)
     users.change(actor.id, { name })
     notifyFriendsOfProfileChange(actor.id, ACTION.nameChanged, name)
   })
   route.patch('/user/motto', ({ actor, fields }) => {
     const motto = removeLoneSurrogates(fields.text('motto').slice(0, MAX_MOTTO_LENGTH))
-    enforcePacketSendingLimit(actor.id, friendsOf(actor.id).length)
     users.change(actor.id, { motto })
     notifyFriendsOfProfileChange(actor.id, ACTION.mottoChanged, motto)
   })

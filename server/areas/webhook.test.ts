@@ -62,6 +62,14 @@ it('calls no private addresses in production', async () => {
   expect(['8.8.8.8', '172.32.0.1', '2400:3200::1'].filter(isPrivateAddress)).toEqual([])
 })
 
+it('keeps a group at 20 robots', async () => {
+  let message = ''
+  while (!message)
+    message = (await member.post('/group/robot', { groupId: 1, name: '天气' })).message
+  expect(message).toBe('群机器人最多20个')
+  expect((await member.get('/group/1')).data.robotList).toHaveLength(20)
+})
+
 it('stops calling a robot when its creator has left the group or was removed', async () => {
   const phones = await Promise.all([1, 2, 3].map(async userId => server.phone((await server.phone().post('/dev/signIn', { userId })).data.token)))
   const [owner, one, other] = phones

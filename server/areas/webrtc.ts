@@ -1,7 +1,6 @@
 import type { SignedInRequest as Request, Routes } from '../kernel'
 import type { Call, StoredCallMember } from '../world/calls'
 import type { Packet } from '../world/messages'
-import { tryParseJson } from '@/common/json'
 import { siteinfo } from '@/config/siteinfo'
 import { ACTION } from '@/wire/packets'
 import { channel } from '../channel'
@@ -9,7 +8,7 @@ import { now } from '../clock'
 import { hasDeviceInGroupCall } from '../messaging/connections'
 import { nextId } from '../messaging/ids'
 import { removeUndeliveredMessageCopies } from '../messaging/mailboxes'
-import { ensureCanMessageUser } from '../messaging/posting'
+import { canMessageUser, ensureCanMessageUser } from '../messaging/posting'
 import { Refusal } from '../refusal'
 import { calls, callsByTag, findCallMember, findPairCallFromTo, updateCallMember } from '../world/calls'
 import { findGroupMember, membershipsOf } from '../world/groups'
@@ -213,20 +212,11 @@ function groupCallRoutes(route: Routes): void {
   const isParticipating = (call: Readonly<Call>, uid: number) => findCallMember(call, uid)?.state === 'in' && hasDeviceInGroupCall(uid, call.tag)
 
   /** Whether `actor` may invite the user `uid`: a friend, or a member of the same group, who hasn't blocked `actor`. */
-  const mayInvite = (actor: number, uid: number) => {
-    if (findBlock(uid, actor))
-      return false
-    try {
-      ensureCanMessageUser(actor, uid)
-      return true
-    }
-    catch {
-      return !!users.get(uid) && uid !== actor && membershipsOf(actor).some(({ groupId }) => findGroupMember(groupId, uid))
-    }
-  }
+  const mayInvite = (actor: number, uid: number) => !findBlock(uid, actor) && (canMessageUser(actor, uid)
+    || (!!users.get(uid) && uid !== actor && membershipsOf(actor).some(({ groupId }) => findGroupMember(groupId, uid))))
   /** Returns those of the named users whom the user may invite; throws when there are none. */
   const getInvitees = ({ actor, fields }: Request, name: string) => {
-    const uids = Object.keys(tryParseJson<object>(fields.record(name)) ?? {}).map(Number).filter(uid => mayInvite(actor.id, uid))
+    const uids = fields.idsInKeys(name).filter(uid => mayInvite(actor.id, uid))
     if (!uids.length)
       throw new Refusal('没有可以邀请的成员')
     return uids

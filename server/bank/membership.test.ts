@@ -46,6 +46,16 @@ it('reveals the telephone numbers of a paid order only, and only those that the 
   expect(await numbers()).toEqual(['13800000003', '13800000004'])
 })
 
+it('finds users who hide their telephone number only for their friends and for themselves', async () => {
+  const add = async (telephone: string, friends: number[] = []) => (await server.phone().post('/dev/user', { telephone, points: 0, friends })).data
+  const hidden = await add('13700010001')
+  const find = async (token: string, telephone: string) => (await server.phone(token).get(`/kvt/rechargeUserInfo?userPhone=${telephone}`)).message
+  const [friend, stranger] = [await add('13700010002', [hidden.user.id]), await add('13700010003')]
+  await server.phone(hidden.token).get('/friend/setPhoneAdd')
+  expect([await find(hidden.token, '13700010001'), await find(friend.token, '13700010001')]).toEqual(['', ''])
+  expect(await find(stranger.token, '13700010001')).toBe(await find(stranger.token, '13700010009'))
+})
+
 it('gives the full time to pay when a membership is ordered again', async () => {
   const { data: { user, token } } = await server.phone().post('/dev/user', { telephone: '13700000002', points: 0 })
   const phone = server.phone(token)

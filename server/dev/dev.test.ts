@@ -73,5 +73,5 @@ it('creates users with friends, lists requests, and restores the seeded data', a
   expect((await phone.get('/user/getUserInfo')).data.name).toBe('小满')
   await phone.post('/dev/reset')
   expect((await phone.get('/user/getUserInfo')).status).toBe(401)
-  expect((await phone.get('/user/id/+8613700000001')).message).toBe('用户不存在')
+  expect((await phone.get('/user/id/+8613700000001')).message).toBe('无法显示该账号的头像')
 })

@@ -1,7 +1,7 @@
 import type { User } from '../world/people'
 import type { GroupLimit } from '@/wire/group'
 import { Refusal } from '../refusal'
-import { groups, membersOf } from '../world/groups'
+import { groups, membersOf, robotsOf } from '../world/groups'
 import { users } from '../world/people'
 import { groupCreationLimitIncreasesOf, limitIncreases, memberLimitIncreasesOf } from '../world/rewards'
 
@@ -20,6 +20,9 @@ const MAX_MEMBERS = 5000
  * number, too.
  */
 const MEMBERS_PER_REWARD = 5
+
+/** Every member's app loads all robots of a group when it starts. */
+const MAX_ROBOTS = 20
 
 const countOwnedGroups = (uid: number) => groups.all().filter(group => group.uid === uid).length
 
@@ -72,4 +75,9 @@ export function ensureWithinMemberLimit(groupId: number, count: number): void {
   const memberLimit = hasOwnerMembership(groupId) ? MAX_MEMBERS : Math.min(MAX_MEMBERS_WITH_ADS, earnedMemberLimit(groupId))
   if (membersOf(groupId).length + count > memberLimit)
     throw new Refusal(`群成员最多${memberLimit}人`)
+}
+
+export function ensureCanAddRobot(groupId: number): void {
+  if (robotsOf(groupId).length >= MAX_ROBOTS)
+    throw new Refusal(`群机器人最多${MAX_ROBOTS}个`)
 }

@@ -4,7 +4,7 @@ import type { Session } from '../world/sessions'
 import { DAY_MS } from '@/common/time/time'
 import { createPacketMatcher, packetDefinitionOf } from '@/wire/packets'
 import { now } from '../clock'
-import { isInvitationRinging } from '../world/calls'
+import { ringingInvitations } from '../world/calls'
 import { members, membershipsOf } from '../world/groups'
 import { copiesOfPacket, findMailbox, mailboxes, mailboxesOf, packetsInMailbox, positionsOfMailbox, removePacketFromMailbox, unconfirmedPackets } from '../world/mailboxes'
 import { sessionsOf } from '../world/sessions'
@@ -109,13 +109,11 @@ export function backfillGroupSubscriptions(): void {
 const isCallInvitation = createPacketMatcher('voiceCall', 'videoCall', 'groupVoiceCall', 'groupVideoCall')
 const MISSED = { state: 0 }
 
-/** Turns the invitation to a call that no longer rings into a missed call. Returns any other packet unchanged. */
-function markMissedCall(one: Readonly<UnconfirmedPacket>): Readonly<UnconfirmedPacket> {
-  const { packet } = one
-  return isCallInvitation(packet) && !isInvitationRinging(packet.id!) ? { ...one, packet: { ...packet, ...MISSED } } : one
+/** Turns invitations to calls that no longer ring into missed calls. Returns all other packets unchanged. */
+function markMissedCalls(packets: Readonly<UnconfirmedPacket>[]): Readonly<UnconfirmedPacket>[] {
+  const ringing = ringingInvitations()
+  return packets.map(one => isCallInvitation(one.packet) && !ringing.has(one.packet.id!) ? { ...one, packet: { ...one.packet, ...MISSED } } : one)
 }
-
-const isRinging = ({ packet }: Readonly<UnconfirmedPacket>) => isCallInvitation(packet) && isInvitationRinging(packet.id!)
 
 const byId = (one: Readonly<UnconfirmedPacket>, other: Readonly<UnconfirmedPacket>) => one.id - other.id
 
@@ -153,7 +151,8 @@ export function collectUrgentPackets(installation: Installation): Packet[] {
   const queue = [...mailboxPackets, ...findRecentUnconfirmedGroupPackets(mailbox, LONG_BACKLOG)].sort(byId)
   const newestFirst = queue.length > LONG_BACKLOG ? queue.filter(({ packet }) => packetDefinitionOf(packet)?.to === 'chats').slice(-LATEST_COUNT).reverse() : []
   const latest = newestFirst.slice(0, countFittingPackets(newestFirst, MAX_URGENT_LENGTH)).reverse()
-  return [...mailboxPackets.filter(isRinging), ...latest].map(({ packet }) => packet)
+  const ringing = ringingInvitations()
+  return [...mailboxPackets.filter(({ packet }) => ringing.has(packet.id!)), ...latest].map(({ packet }) => packet)
 }
 
 /** A batch of the backlog: at most `most` packets with an id above `after` */
@@ -172,7 +171,7 @@ export function readBacklogAndRememberEnd(installation: Installation, batch?: Ba
   const { after, most } = batch ?? { after: 0, most: Infinity }
   // Reads one packet more than requested, to know whether there are more.
   const queue = [...packetsInMailbox(id).filter(one => one.id > after), ...findUnconfirmedGroupPackets(mailbox, after, most + 1)].sort(byId)
-  const backlog = queue.slice(0, Math.min(most, countFittingPackets(queue, MAX_BATCH_LENGTH))).map(markMissedCall)
+  const backlog = markMissedCalls(queue.slice(0, Math.min(most, countFittingPackets(queue, MAX_BATCH_LENGTH))))
   const last = backlog.at(-1)?.id ?? 0
   if (last !== (handedOut ?? 0))
     mailboxes.change(id, { handedOut: last })
@@ -192,7 +191,8 @@ export function confirmPacket(installation: Installation, action: string, packet
 export function confirmBacklogUntil(installation: Installation, until?: number): void {
   const { id, handedOut = 0 } = mailboxOf(installation)
   const last = until ?? handedOut
-  packetsInMailbox(id).filter(one => one.id <= last && !isRinging(one)).forEach(one => unconfirmedPackets.remove(one.id))
+  const ringing = ringingInvitations()
+  packetsInMailbox(id).filter(one => one.id <= last && !ringing.has(one.packet.id!)).forEach(one => unconfirmedPackets.remove(one.id))
   confirmAllGroupsUntil(id, last)
 }
 

@@ -56,6 +56,29 @@ it('delivers a message once, and only from people who may write to the receiver'
   expect(await waitingFor(me)).toHaveLength(2)
 })
 
+it('takes each chat, message and person once, however often and in whatever way a request names them', async () => {
+  const friend = await newPerson('小白')
+  const me = await newPerson('阿青', [friend])
+  const { data: groupId } = await me.post('/group', { name: '读书会', idList: [friend.id] })
+  await friend.post('/message/receive/all?until=1000000')
+  const idsOf = (id: number) => [id, `0${id}`, `${id}.0`]
+
+  const receiver = [...['0', '00', 'x'].flatMap(action => idsOf(friend.id).map(id => ({ action, id }))), ...idsOf(groupId).map(id => ({ action: 3, id }))]
+  expect((await me.post('/message/forward', { receiver, content: '看这个', format: 0, uuid: 'a' })).data).toMatchObject([{ id: friend.id, action: '0' }, { id: groupId, action: '3' }])
+  const { data: tag } = await me.post('/livekit/meeting/create')
+  const member = Object.fromEntries(idsOf(friend.id).map(id => [id, '小白']))
+  await me.post('/livekit/meeting/ring', { roomTag: tag, member })
+  await me.post('/webrtc/group/voice', { tag: 'one', member })
+  expect((await waitingFor(friend)).map(packet => packet.split(' ')[0])).toEqual(['0', '3', ACTION.meetingRings, ACTION.groupVoiceCall])
+
+  const { data: message } = await say(me, groupId)
+  await me.post('/message/receive/all?until=1000000')
+  await friend.post('/message/read/group', { groupId, content: Object.fromEntries(idsOf(me.id).map(id => [id, idsOf(message)])) })
+  expect(await waitingFor(me)).toEqual([`${ACTION.groupRead} ${message}`])
+  expect((await me.get(`/groupMessageRead/readList?messageId=${message}`)).data).toMatchObject({ total: 1 })
+  expect((await me.get(`/groupMessageRead/noReadList?messageId=${message}`)).data).toMatchObject({ total: 1, readVOList: [{ readUid: me.id }] })
+})
+
 it('lets only the owner and managers change a group', async () => {
   const [member, manager, outsider] = [await newPerson('成员'), await newPerson('管理员'), await newPerson('外人')]
   const owner = await newPerson('群主', [member, manager])

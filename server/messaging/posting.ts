@@ -40,14 +40,23 @@ export function ensureGroupMember(uid: number, groupId: number): Readonly<Member
   return member
 }
 
-export function ensureCanMessageUser(uid: number, peer: number): void {
+/** Returns why a user may not message another one, or undefined if that's allowed. */
+function findMessageRefusal(uid: number, peer: number): string | undefined {
   if (!users.get(peer) || peer === uid)
-    throw new Refusal('用户不存在')
+    return '用户不存在'
   if (blocksOf(peer).some(block => block.fid === uid))
-    throw new Refusal(BLOCKED_BY_PEER)
+    return BLOCKED_BY_PEER
   const isService = [uid, peer].some(id => users.get(id)?.isCustomer)
-  if (!isService && !findFriend(peer, uid) && !areColleagues(uid, peer))
-    throw new Refusal(NOT_A_FRIEND)
+  return isService || findFriend(peer, uid) || areColleagues(uid, peer) ? undefined : NOT_A_FRIEND
+}
+
+/** For lists of people: with thousands, throwing and catching refusals would block the server. */
+export const canMessageUser = (uid: number, peer: number): boolean => !findMessageRefusal(uid, peer)
+
+export function ensureCanMessageUser(uid: number, peer: number): void {
+  const reason = findMessageRefusal(uid, peer)
+  if (reason)
+    throw new Refusal(reason)
 }
 
 export function ensureCanMessageGroup(uid: number, groupId: number): void {

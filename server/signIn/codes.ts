@@ -1,5 +1,6 @@
 import type { RequestContext } from '../kernel'
 import { randomInt } from 'node:crypto'
+import process from 'node:process'
 import { now } from '../clock'
 import { createRateLimiter } from '../rateLimiter'
 import { Refusal } from '../refusal'
@@ -26,14 +27,15 @@ export interface SentCode {
   time: number
 }
 
-/** The latest verification codes, newest last. No text messages are sent: `/dev` displays the codes instead. */
+/** The latest verification codes, newest last, which `/dev` displays */
 export const sentCodes: SentCode[] = []
 
 const validCodes = new Map<string, SentCode>()
 
 /**
- * Creates a verification code, which replaces the last one for the same purpose and subject; `/dev` displays it in
- * place of a text message. `subject` is what the code confirms, if not the telephone number itself.
+ * Creates a verification code, which replaces the last one for the same purpose and subject. No text message is sent:
+ * `/dev` displays the code, and without that panel the server prints it for whoever runs it. `subject` is what the code
+ * confirms, if not the telephone number itself.
  */
 export function sendCode(purpose: CodePurpose, telephone: string, context: RequestContext, subject = telephone): void {
   limitCodes(`${digitsOf(telephone)} ${knownDeviceIdOrOthers(usersByTelephone(telephone).at(0)?.id, context)}`)
@@ -41,6 +43,8 @@ export function sendCode(purpose: CodePurpose, telephone: string, context: Reque
   validCodes.set(`${purpose} ${subject}`, sent)
   sentCodes.push(sent)
   sentCodes.splice(0, sentCodes.length - MAX_LISTED_CODES)
+  if (process.env.NODE_ENV === 'production')
+    console.log(`  验证码 ${sent.code}    ${telephone}`)
 }
 
 /**

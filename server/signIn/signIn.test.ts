@@ -44,6 +44,13 @@ describe('a new account', () => {
     expect(await phone.signIn('+86山竹', 'efgh5678')).toMatchObject({ data: { id } })
   })
 
+  it('gets its code from the server\'s terminal where there is no panel', async () => {
+    vi.stubEnv('NODE_ENV', 'production')
+    const print = vi.spyOn(console, 'log').mockReturnValue()
+    const code = await phone.requestCode('/code/register/', '+8613711110005').finally(vi.unstubAllEnvs)
+    expect(print).toHaveBeenCalledExactlyOnceWith(expect.stringMatching(new RegExp(`${code}.*\\+8613711110005`)))
+  })
+
   it('asks for no second code on the phone that has just reset the password, but for one on other phones', async () => {
     const telephone = '+8613711110004'
     await register(telephone, '莲雾')

@@ -39,8 +39,8 @@ export function updateCallMember(call: Readonly<Call>, uid: number, fields: Part
   return calls.change(call.id, { members })
 }
 
-/** Whether the user whom a packet has invited to a call can still answer; `invitation` is the packet's id. */
-export function isInvitationRinging(invitation: number): boolean {
-  return calls.all().some(({ members }) => members.some(member =>
-    member.invitation === invitation && member.state === 'rings' && now() - member.invitedAt < RINGING_MS))
+/** The ids of all packets that have invited somebody to a call who can still answer */
+export function ringingInvitations(): Set<number> {
+  const ringing = calls.all().flatMap(({ members }) => members.filter(({ state, invitedAt }) => state === 'rings' && now() - invitedAt < RINGING_MS))
+  return new Set(ringing.flatMap(({ invitation }) => invitation ?? []))
 }

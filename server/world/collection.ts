@@ -1,4 +1,5 @@
 import type { FieldPath, LongText } from './sharedTexts'
+import { AsyncLocalStorage } from 'node:async_hooks'
 import { Buffer } from 'node:buffer'
 import { closeSync, existsSync, fstatSync, ftruncateSync, mkdirSync, openSync, readSync, renameSync, rmSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
@@ -67,7 +68,13 @@ class BatchWriter {
   }
 }
 
-const addLine = (line: string): void => void pendingLines.push(line)
+/** While a user's request is handled: receives the length of each line that it adds to the journal. */
+export const chargeForWriting = new AsyncLocalStorage<(length: number) => void>()
+
+function addLine(line: string): void {
+  pendingLines.push(line)
+  chargeForWriting.getStore()?.(line.length)
+}
 
 function logChange(name: string, change: Change): void {
   if (journal === undefined)

@@ -52,3 +52,5 @@ export interface ReadReceipt extends Stored {
 
 export const readReceipts = defineCollection<ReadReceipt>('readings')
 export const readReceiptsOf = readReceipts.index(reading => reading.messageId)
+const receiptsByReader = readReceipts.index(({ messageId, uid }) => `${messageId} ${uid}`)
+export const hasReadGroupMessage = (messageId: number, uid: number): boolean => receiptsByReader(`${messageId} ${uid}`).length > 0
