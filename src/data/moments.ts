@@ -70,14 +70,14 @@ export async function getFzList(range: MomentRange = {}, limit = -1, db = databa
   return withComments(await db.all(`SELECT * FROM Moments WHERE ${sql} ORDER BY createTime DESC, id DESC LIMIT ?`, [...values, limit]), db)
 }
 
+export async function findMomentIds(range: MomentRange, db = database()): Promise<number[]> {
+  const { sql, values } = createRangeClause(range, db)
+  return (await db.all<{ id: number }>(`SELECT id FROM Moments WHERE ${sql}`, values)).map(({ id }) => id)
+}
+
 export async function findMoment(id: Id, db = database()): Promise<StoredMoment | undefined> {
   const moment = await selectFirst(MomentTable, { id }, db)
   return moment && (await withComments([moment], db))[0]
-}
-
-/** Returns how many of these moments aren't stored, for example because they were deleted. */
-export async function countMissingMoments(ids: Id[], db = database()): Promise<number> {
-  return ids.length - (await select(MomentTable, { id: { in: ids } }, db)).length
 }
 
 export const findMomentComment = (id: Id, db = database()): Promise<CommentRow | undefined> => selectFirst(CommentTable, { id }, db)
