@@ -79,7 +79,6 @@ test('a moment with pictures and a location reaches friends at once, and so do t
   await chens.goBack()
   await expect(moment(chens, '早上的湖边')).toContainText('安娜回复博文：明天一起')
 
-  await devRequest(request, 'clock', { ms: DAY_MS })
   // A deleted comment with replies stays visible as deleted; a removed like disappears.
   await seen.getByRole('button', { name: '赞 1' }).click()
   await tapAndPause(button(hers, '返回'))
@@ -88,9 +87,11 @@ test('a moment with pictures and a location reaches friends at once, and so do t
   await hers.getByRole('alertdialog').getByRole('button', { name: '确定' }).click()
   await expect(own).toContainText('博文：该评论已删除')
   await expect(seen).toContainText('我：该评论已删除')
-  // The list has stayed open over midnight.
-  await simulatePhoneEvent(hers, 'hide')
-  await simulatePhoneEvent(hers, 'show')
+  // After midnight, the list knows the new day from the response to any request.
+  await devRequest(request, 'clock', { ms: DAY_MS })
+  await openPage(hers, '/pages/feedback/list')
+  await expect(topPage(hers)).toContainText('还没有反馈')
+  await simulatePhoneEvent(hers, 'back')
   await expect(own).not.toContainText('今天')
   await own.getByRole('button', { name: '删除动态' }).click()
   await hers.getByRole('alertdialog').getByRole('button', { name: '确定' }).click()
