@@ -177,13 +177,19 @@ export async function updateMomentRecords(ids: Id[], changed: UpdateValues<typeo
 }
 
 /**
+ * How an event in the friend circle concerns the user, as stored in `isMe`: not at all, such as a new moment; as a
+ * comment or like for the user; or otherwise, such as a deleted comment
+ */
+export const MOMENT_EVENT = { ofOthers: 0, comment: 1, aboutUser: 2 } as const
+
+/**
  * The value of `unread` for notices whose number the user has seen in the friend circle, which clears the badge, but
  * which the user hasn't read yet
  */
 export const NOTICE_SEEN = 2
 
 export function findUnreadMomentNotices(db = database()): Promise<MomentRecordRow[]> {
-  return findMomentRecords({ unread: { in: [1, NOTICE_SEEN] }, isMe: 1 }, db)
+  return findMomentRecords({ unread: { in: [1, NOTICE_SEEN] }, isMe: MOMENT_EVENT.comment }, db)
 }
 
 /** Deletes the notices about a deleted comment or like. */
