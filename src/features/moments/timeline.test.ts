@@ -87,11 +87,13 @@ it('deletes the moments of an author whom the server no longer includes', async 
   scope.stop()
 })
 
-it('skips and repeats no moment after others were deleted, also if the next request fails', async () => {
+it.each(['counts its pages', 'repeats the last one'])('skips and repeats no moment after others were deleted and a request has failed (the server %s)', async (way) => {
   let onServer = [...Array.from({ length: 61 }, (_, at) => post(200 - at)), post(3, me)]
   vi.mocked(ask).mockImplementation(async (page = 0) => {
-    const countPage = Math.ceil(onServer.length / 20)
-    return { code: 200, message: '', data: onServer.slice(page * 20, page * 20 + 20), countPage, page: { countPage } }
+    const pages = Math.ceil(onServer.length / 20)
+    const countPage = way === 'counts its pages' ? pages : Infinity
+    const start = Math.min(page, pages - 1) * 20
+    return { code: 200, message: '', data: onServer.slice(start, start + 20), countPage, page: { countPage } }
   })
   const { timeline, scope } = open()
   await vi.waitFor(() => expect(timeline.items.value[0]?.last?.id).toBe(181))

@@ -69,7 +69,8 @@ export function useTimelinePager(uid?: number) {
       const fetched: MomentPost[] = []
       do {
         const { data, countPage } = await fetchPage(uid, page++)
-        isLastPage = page >= countPage
+        // Some servers repeat their last page, or send an empty one.
+        isLastPage = page >= countPage || data.every(({ id }) => fetched.some(one => one.id === id))
         fetched.push(...data)
       } while (!isLastPage && (page <= nextPage || !fetched.some(moment => !end || isOlder(moment, end))))
       const moments = fetched.filter(moment => !received || isOlder(moment, received))
