@@ -228,3 +228,13 @@ test('an album shows a post with what belongs to it, and its owner deletes it', 
   await expect(topPage(hers).getByText('海边')).toBeVisible()
   await expect(topPage(hers).getByText('山顶')).toHaveCount(0)
 })
+
+test('when the author of all loaded moments ends the friendship, older ones of other friends are loaded', async ({ browser, request }) => {
+  const [anna, bo, chen] = await createFriends(request, '安娜', '博文', '陈晨')
+  for (const [author, text] of [[chen, '很久以前'], ...Array.from({ length: 20 }, (_, at) => [bo, `第${at + 1}条`] as const)] as const)
+    await requestAs(request, author, 'POST', '/moment', { type: 3, text, metadata: '{}' })
+  const hers = await openApp(browser, anna, FRIEND_CIRCLE)
+  await expect(moment(hers, '第20条')).toBeVisible()
+  await requestAs(request, bo, 'DELETE', `/friend/${anna.user.id}`)
+  await expect(moment(hers, '很久以前')).toBeVisible()
+})
