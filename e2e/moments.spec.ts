@@ -1,7 +1,8 @@
 import type { Page } from '@playwright/test'
 import type { Person } from './people'
 import { Buffer } from 'node:buffer'
-import { createFriends, devRequest, expectPage, openApp, openPage, receivedRequests, requestAs, tapAndPause } from './people'
+import { DAY_MS } from '../src/common/time/time'
+import { createFriends, devRequest, expectPage, openApp, openPage, receivedRequests, requestAs, simulatePhoneEvent, tapAndPause } from './people'
 import { expect, test } from './test'
 
 const FRIEND_CIRCLE = '/#/pages/album/index'
@@ -86,6 +87,12 @@ test('a moment with pictures and a location reaches friends at once, and so do t
   await hers.getByRole('alertdialog').getByRole('button', { name: '确定' }).click()
   await expect(own).toContainText('博文：该评论已删除')
   await expect(seen).toContainText('我：该评论已删除')
+  // After midnight, the list knows the new day from the response to any request.
+  await devRequest(request, 'clock', { ms: DAY_MS })
+  await openPage(hers, '/pages/feedback/list')
+  await expect(topPage(hers)).toContainText('还没有反馈')
+  await simulatePhoneEvent(hers, 'back')
+  await expect(own).not.toContainText('今天')
   await own.getByRole('button', { name: '删除动态' }).click()
   await hers.getByRole('alertdialog').getByRole('button', { name: '确定' }).click()
   await expect(own).toHaveCount(0)
@@ -220,4 +227,14 @@ test('an album shows a post with what belongs to it, and its owner deletes it', 
   await expectPage(hers, 'pages/album/friend')
   await expect(topPage(hers).getByText('海边')).toBeVisible()
   await expect(topPage(hers).getByText('山顶')).toHaveCount(0)
+})
+
+test('when the author of all loaded moments ends the friendship, older ones of other friends are loaded', async ({ browser, request }) => {
+  const [anna, bo, chen] = await createFriends(request, '安娜', '博文', '陈晨')
+  for (const [author, text] of [[chen, '很久以前'], ...Array.from({ length: 20 }, (_, at) => [bo, `第${at + 1}条`] as const)] as const)
+    await requestAs(request, author, 'POST', '/moment', { type: 3, text, metadata: '{}' })
+  const hers = await openApp(browser, anna, FRIEND_CIRCLE)
+  await expect(moment(hers, '第20条')).toBeVisible()
+  await requestAs(request, bo, 'DELETE', `/friend/${anna.user.id}`)
+  await expect(moment(hers, '很久以前')).toBeVisible()
 })

@@ -1,5 +1,6 @@
 import type { Routes } from '../kernel'
 import type { GroupRecord, InitialCommunities, InitialContacts, MomentRuleRecord, OrganizationRecord } from '@/wire/account'
+import { POST_RULE } from '@/wire/account'
 import { now } from '../clock'
 import { removeMerchantsOf } from '../merchants/removeMerchants'
 import { deleteUserMailboxes } from '../messaging/mailboxes'
@@ -53,12 +54,9 @@ function organizationRecordOf(uid: number): Required<OrganizationRecord> | undef
   }
 }
 
-/**
- * Returns the users for whom the user has set a rule. Type 0: they can't see the user's moments; 1: their moments are
- * hidden from the user.
- */
-function momentRuleTargetsOf(uid: number, type: 0 | 1): number[] {
-  return momentRulesOf(uid).filter(rule => rule.type === type).map(rule => rule.targetId)
+/** Returns the users for whom the user has set a rule. */
+function momentRuleTargetsOf(uid: number, rule: keyof typeof POST_RULE): number[] {
+  return momentRulesOf(uid).filter(({ type }) => type === POST_RULE[rule]).map(rule => rule.targetId)
 }
 
 /** Returns what the app loads after sign-in, such as contacts and groups. */
@@ -66,8 +64,8 @@ export function initialDataRoutes(route: Routes) {
   route.get('/account/data', ({ actor: { id } }): InitialContacts => ({
     ...groupContacts(id),
     silentNotificationList: mutesOf(id).map(({ targetId, type }) => ({ targetId, type })),
-    momentBlackedList: momentRuleTargetsOf(id, 0),
-    momentIgnoredList: momentRuleTargetsOf(id, 1),
+    momentBlackedList: momentRuleTargetsOf(id, 'blacked'),
+    momentIgnoredList: momentRuleTargetsOf(id, 'ignored'),
   }))
 
   route.get('/account/data/second', ({ actor: { id } }): InitialCommunities => ({
@@ -88,13 +86,13 @@ export function momentRuleRoutes(route: Routes) {
     momentRulesOf(uid).find(rule => rule.targetId === targetId && rule.type === type)
   route.post('/moment/rule/:uid/:type', ({ actor, fields }) => {
     const targetId = fields.number('uid')
-    const type = fields.number('type') === 1 ? 1 : 0
+    const type = fields.number('type') === POST_RULE.ignored ? POST_RULE.ignored : POST_RULE.blacked
     if (!users.get(targetId))
       throw new Refusal('用户不存在')
     if (ruleOf(actor.id, targetId, type))
       return
     // Removes the user's moments from the app of the person who may no longer see them.
-    if (type === 0)
+    if (type === POST_RULE.blacked)
       momentsOf(actor.id).filter(moment => maySeeMoment(moment, targetId)).forEach(({ id }) => removeMomentFromUserApp(id, targetId))
     momentRules.add({ uid: actor.id, targetId, type })
   })

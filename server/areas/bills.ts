@@ -1,6 +1,7 @@
 import type { Routes } from '../kernel'
 import type { LogMonth, MoneyLogEntry, PointsLogEntry } from '@/wire/bank'
 import { formatChinaTime } from '@/common/time/china'
+import { POINTS_PAID, POINTS_SPENT } from '@/wire/bank'
 import { groupLogPageByMonth } from '../bank/monthlyLogPage'
 import { moneyLogOf } from '../bank/payments'
 import { pointsLogOf } from '../bank/points'
@@ -10,9 +11,9 @@ export function moneyAndPointsLogRoutes(route: Routes) {
     content: groupLogPageByMonth(pointsLogOf(actor.id), fields, ({ id, title, sum, time, order }) => ({
       id,
       businessName: title,
-      status: sum.startsWith('-') ? 0 : 1,
+      status: sum.startsWith('-') ? POINTS_SPENT : 1,
       payGf: sum.replace('-', ''),
-      payState: 0,
+      payState: POINTS_PAID,
       createTime: formatChinaTime(time),
       orderSn: order,
     })),

@@ -2,7 +2,7 @@ import type { Routes, SignedInRequest } from '../kernel'
 import type { Position } from '../map/grid'
 import type { Store } from '../world/stores'
 import type { Banner, EvaluatePage, StoreApplication, StoreCode, StoreGroup, StoreMap, StorePage, StoreRecord, StoreType } from '@/wire/merchants'
-import { STORE_STATE } from '@/wire/merchants'
+import { BANNER_TYPE, STORE_STATE } from '@/wire/merchants'
 import { originOf, publicFileUrl, signedFileUrl } from '../files/urls'
 import { metresBetween } from '../map/grid'
 import { closeStoreOrRequestReopening, saveMerchantApplication } from '../merchants/applications'
@@ -87,9 +87,9 @@ function banners(request: SignedInRequest): Banner[] {
   const best = [...approvedStores()].sort((one, other) => Number(calculateStoreRating(other.id)) - Number(calculateStoreRating(one.id))).at(0)
   const drawing = (name: string) => publicFileUrl(request, 'merchants', name)
   return [
-    ...best ? [{ bannerImgUrlPath: drawing('banner-0.png'), skipUrl: '/pages/merchant/offline_merchant_details', type: 0, content: JSON.stringify({ id: best.id }) }] : [],
-    { bannerImgUrlPath: drawing('banner-1.png'), skipUrl: `${originOf(request)}/site/news`, type: 1, content: '' },
-    { bannerImgUrlPath: drawing('banner-2.png'), skipUrl: '/pages/merchant/record', type: 0, content: '' },
+    ...best ? [{ bannerImgUrlPath: drawing('banner-0.png'), skipUrl: '/pages/merchant/offline_merchant_details', type: BANNER_TYPE.appPage, content: JSON.stringify({ id: best.id }) }] : [],
+    { bannerImgUrlPath: drawing('banner-1.png'), skipUrl: `${originOf(request)}/site/news`, type: BANNER_TYPE.website, content: '' },
+    { bannerImgUrlPath: drawing('banner-2.png'), skipUrl: '/pages/merchant/record', type: BANNER_TYPE.appPage, content: '' },
   ]
 }
 

@@ -4,6 +4,7 @@ import type { UserCoupon } from '@/wire/bank'
 import Big from 'big.js'
 import { formatChinaTime } from '@/common/time/china'
 import { DAY_MS } from '@/common/time/time'
+import { FARE_VOUCHER } from '@/wire/bank'
 import { now } from '../clock'
 import { Refusal } from '../refusal'
 import { defineCollection } from '../world/collection'
@@ -73,7 +74,7 @@ export interface CouponOrder {
 }
 
 export const isCouponUsableForOrder = ({ isUse, type, couponType, reachPrice }: UserCoupon, order: CouponOrder): boolean =>
-  !isUse && type === order.type && (couponType === 1) === (order.couponType === 1) && new Big(order.total).gte(reachPrice)
+  !isUse && type === order.type && (couponType === FARE_VOUCHER) === (order.couponType === FARE_VOUCHER) && new Big(order.total).gte(reachPrice)
 
 /**
  * Returns the discount in yuan of a coupon for an order. Throws when the coupon isn't usable for it or belongs to

@@ -1,7 +1,7 @@
 import type { SignedInRequest } from '../kernel'
 import type { StoredMedia, StoreReview } from '../world/stores'
 import type { ReviewMedia, StoreEvaluate } from '@/wire/merchants'
-import { STORE_LIMITS } from '@/wire/merchants'
+import { REVIEW_MEDIA_TYPE, STORE_LIMITS } from '@/wire/merchants'
 import { now } from '../clock'
 import { findFile } from '../files/store'
 import { avatarUrl, publicFileUrl } from '../files/urls'
@@ -31,7 +31,7 @@ export function addReview({ actor, fields }: SignedInRequest, storeId: number): 
     uid: actor.id,
     content,
     score,
-    media: media.map((one): StoredMedia => Number(one?.type) === 1
+    media: media.map((one): StoredMedia => Number(one?.type) === REVIEW_MEDIA_TYPE.video
       ? { video: getOwnFileName(actor.id, one?.video), videoImage: getOwnFileName(actor.id, one?.videoImage) }
       : { image: getOwnFileName(actor.id, one?.image) }),
     anonymous: fields.text('anonymity', '0') === '1',
@@ -47,8 +47,8 @@ export function toStoreEvaluate({ id, uid, content, score, media, anonymous, cre
     content,
     score,
     contentImgList: media.map(one => 'image' in one
-      ? { type: 0, image: toUrl(one.image), video: '', videoImage: '' }
-      : { type: 1, image: '', video: toUrl(one.video), videoImage: toUrl(one.videoImage) }),
+      ? { type: REVIEW_MEDIA_TYPE.picture, image: toUrl(one.image), video: '', videoImage: '' }
+      : { type: REVIEW_MEDIA_TYPE.video, image: '', video: toUrl(one.video), videoImage: toUrl(one.videoImage) }),
     anonymity: anonymous,
     userName: anonymous ? '' : nameOf(uid),
     userAvatar: anonymous ? '' : avatarUrl(request, uid),

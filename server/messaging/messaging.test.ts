@@ -1,8 +1,10 @@
 import type { Phone, TestServer } from '../testing'
 import { afterAll, beforeAll, expect, it, vi } from 'vitest'
 import { WebSocket } from 'ws'
+import { DAY_MS } from '@/common/time/time'
 import { ACTION } from '@/wire/packets'
 import { channel } from '../channel'
+import { advanceClock } from '../clock'
 import { startTestServer } from '../testing'
 import { resetRepeatedUpdateThrottle } from './throttle'
 
@@ -213,6 +215,7 @@ it('stores missed packets for each phone while another one is used', async () =>
   await write(friend, me.id, { content: '二' })
   await write(me, friend.id, { content: '三' })
   expect(await readAll()).toEqual(['0 二'])
+  advanceClock(300 * DAY_MS)
   await change('A')
   expect(await readAll()).toEqual(['0 一', '0 二', '109 三'])
 

@@ -5,7 +5,7 @@ import { formatChinaTime } from '@/common/time/china'
 import { DAY_MS } from '@/common/time/time'
 import { siteinfo } from '@/config/siteinfo'
 import { POINTS_CATEGORIES } from '@/wire/bank'
-import { PLAYER_STATE, WHEEL_PRIZE_TYPE, WHEEL_STAGE, WHEEL_STATE } from '@/wire/wheel'
+import { PLAYER_STATE, TINY_PRIZE_LEVEL, WHEEL_PRIZE_TYPE, WHEEL_STAGE, WHEEL_STATE } from '@/wire/wheel'
 import { DURATION_DAYS, EXTRA_SPINS, FIRST_SPINS, MAX_EXTRA_SPINS, TARGET_INGOTS, TARGET_POINTS } from '@/wire/wheelRules'
 import { creditPoints } from '../bank/points'
 import { defineDelayedJob, now } from '../clock'
@@ -105,12 +105,12 @@ function ensureRunning(wheel: Readonly<Wheel>): void {
 /** Picks a random prize, or the one set under `/dev` if the wheel's current stage (points, ingots or cards) has it. */
 function pickPrize(slots: Slot[], requested?: string): { slot: Slot, value: string } {
   const isAmount = Number(requested) > 0
-  const slot = slots.find(({ value }) => value === requested) ?? pickRandom(isAmount ? slots.filter(({ level }) => level !== 4) : slots)
+  const slot = slots.find(({ value }) => value === requested) ?? pickRandom(isAmount ? slots.filter(({ level }) => level !== TINY_PRIZE_LEVEL) : slots)
   if (slot.type === WHEEL_PRIZE_TYPE.card)
     return { slot, value: slot.value }
   if (isAmount)
     return { slot, value: String(Number(requested)) }
-  const steps = slot.level === 4 ? 100 : 1
+  const steps = slot.level === TINY_PRIZE_LEVEL ? 100 : 1
   const { from = 0, to = 0 } = slot
   return { slot, value: String(Math.floor(from * steps + Math.random() * ((to - from) * steps + 1)) / steps) }
 }

@@ -4,6 +4,7 @@ import type { ShopOrderRecord, StoredGoodsReview } from '../world/shop/orders'
 import type { GoodsReview, Product, ShopInfo, ShopOrder, ShopPage } from '@/wire/shop'
 import { multiplyAmount } from '@/common/amounts'
 import { formatChinaTime } from '@/common/time/china'
+import { ON_SALE } from '@/wire/shop'
 import { avatarUrl, originOf } from '../files/urls'
 import { nameOf } from '../world/people'
 import { collectedGoods, goodsOf, shopFans, shops } from '../world/shop/goods'
@@ -35,7 +36,7 @@ export function toProduct(context: RequestContext, one: Readonly<Goods>): Produc
     scorePrice: first.scorePrice,
     salesNumber: unitsSoldOf(one),
     wantProductQuality: collectedGoods.on(one.id).length,
-    productStatus: one.onSale ? 1 : 0,
+    productStatus: one.onSale ? ON_SALE : 0,
   }
 }
 

@@ -1,6 +1,6 @@
 import type { RailPassenger } from '../world/trains'
 import type { FrequentPassenger, PassengerChange } from '@/wire/trains'
-import { CARD_TYPES, PASSENGER_TYPES, SMS_VERIFICATION_REQUIRED } from '@/wire/trains'
+import { CARD_TYPES, IDENTITY_VERIFIED, PASSENGER_TYPES, SMS_VERIFICATION_REQUIRED } from '@/wire/trains'
 import { Refusal } from '../refusal'
 import { users } from '../world/people'
 import { railAccounts, railAccountsOf, railPassengers, railPassengersOf, smsChecks } from '../world/trains'
@@ -88,7 +88,7 @@ export function savePassenger(uid: number, change: PassengerChange): void {
     return
   if (sameCardPassenger)
     throw new Refusal('该证件号码的乘客已存在')
-  if (editedPassenger?.identityVerifyStatus === 1 && (['name', 'cardNo', 'cardType'] as const).some(field => editedPassenger[field] !== change[field]))
+  if (editedPassenger?.identityVerifyStatus === IDENTITY_VERIFIED && (['name', 'cardNo', 'cardType'] as const).some(field => editedPassenger[field] !== change[field]))
     throw new Refusal('该乘客已通过核验，姓名和证件不可修改')
   if (!editedPassenger && existingPassengers.length >= MAX_PASSENGERS)
     throw new Refusal(`最多可添加${MAX_PASSENGERS}位乘客`)
@@ -96,7 +96,7 @@ export function savePassenger(uid: number, change: PassengerChange): void {
   const { name, cardNo, cardType, passengerType, mobile } = change
   const fields = { name: name.trim(), cardNo, cardType, passengerType, mobile }
   // Only identity cards can be verified online; other documents are checked at a station.
-  const identityVerifyStatus = cardType === ID_CARD ? 1 : 0
+  const identityVerifyStatus = cardType === ID_CARD ? IDENTITY_VERIFIED : 0
   if (editedPassenger)
     railPassengers.change(editedPassenger.id, { ...fields, identityVerifyStatus })
   else
@@ -126,7 +126,7 @@ export function linkSampleRailAccount(uid: number, names: string[]): FrequentPas
     cardNo: `3301061990${String(10 + at % 3)}1${at % 9}${String(uid * 31 + at).padStart(3, '0').slice(-3)}X`,
     mobile: `1390000${String(uid * 100 + at).padStart(4, '0').slice(-4)}`,
     serialNumber: at + 1,
-    identityVerifyStatus: 1,
+    identityVerifyStatus: IDENTITY_VERIFIED,
   }))
   return passengersOf(uid)
 }

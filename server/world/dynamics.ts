@@ -1,5 +1,6 @@
 import type { Stored } from './collection'
 import type { DynamicPost, NewDynamic } from '@/wire/dynamics'
+import { POST_RULE } from '@/wire/account'
 import { defineCollection } from './collection'
 import { findFriend, hasBlockBetween, momentRulesOf } from './people'
 
@@ -55,8 +56,8 @@ export const REVIEWED = 1
  */
 export function maySeeAnyDynamicsOf(uid: number, viewer: number): boolean {
   const isHidden = hasBlockBetween(uid, viewer)
-    || momentRulesOf(uid).some(({ targetId, type }) => targetId === viewer && type === 0)
-    || momentRulesOf(viewer).some(({ targetId, type }) => targetId === uid && type === 1)
+    || momentRulesOf(uid).some(({ targetId, type }) => targetId === viewer && type === POST_RULE.blacked)
+    || momentRulesOf(viewer).some(({ targetId, type }) => targetId === uid && type === POST_RULE.ignored)
   return uid === viewer || !isHidden
 }
 

@@ -1,5 +1,6 @@
 import type { Stored } from './collection'
 import type { MomentComment, MomentPost } from '@/wire/moment'
+import { POST_RULE } from '@/wire/account'
 import { HIDDEN_FROM_CHOSEN, VISIBLE_TO_AUTHOR, VISIBLE_TO_CHOSEN } from '@/wire/moment'
 import { defineCollection } from './collection'
 import { findFriend, friendsOf, hasBlockBetween, momentRulesOf } from './people'
@@ -21,18 +22,14 @@ export const momentsOf = moments.index(moment => moment.uid)
 export const momentEntries = defineCollection<MomentEntry>('momentEntries')
 const entriesByMoment = momentEntries.index(entry => entry.momentId)
 
-/**
- * Whether `uid` has set a rule of this type. Type 0: `targetId` may not see moments of `uid`; 1: `uid` doesn't want to
- * see those of `targetId`.
- */
-const hasRule = (uid: number, targetId: number, type: 0 | 1) => momentRulesOf(uid).some(rule => rule.targetId === targetId && rule.type === type)
+const hasRule = (uid: number, targetId: number, rule: keyof typeof POST_RULE) => momentRulesOf(uid).some(one => one.targetId === targetId && one.type === POST_RULE[rule])
 
 /** Whether a user may see a moment. Check this wherever the server sends a moment, its comments or likes. */
 export function maySeeMoment(moment: Readonly<Moment>, viewer: number): boolean {
   const { uid, visibleType, visibleList } = moment
   if (uid === viewer)
     return true
-  const isFriend = findFriend(uid, viewer) && findFriend(viewer, uid) && !hasBlockBetween(uid, viewer) && !hasRule(uid, viewer, 0)
+  const isFriend = findFriend(uid, viewer) && findFriend(viewer, uid) && !hasBlockBetween(uid, viewer) && !hasRule(uid, viewer, 'blacked')
   if (!isFriend || visibleType === VISIBLE_TO_AUTHOR)
     return false
   return visibleType === VISIBLE_TO_CHOSEN ? visibleList.includes(viewer) : visibleType !== HIDDEN_FROM_CHOSEN || !visibleList.includes(viewer)
@@ -47,7 +44,7 @@ const newestFirst = (one: Readonly<Moment>, other: Readonly<Moment>) => other.cr
  * has hidden
  */
 export function timelineOf(viewer: number): Readonly<Moment>[] {
-  const authors = friendsOf(viewer).map(({ fid }) => fid).filter(fid => !hasRule(viewer, fid, 1))
+  const authors = friendsOf(viewer).map(({ fid }) => fid).filter(fid => !hasRule(viewer, fid, 'ignored'))
   return [viewer, ...authors].flatMap(momentsOf).filter(moment => maySeeMoment(moment, viewer)).sort(newestFirst)
 }
 

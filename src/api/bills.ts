@@ -2,7 +2,7 @@ import type { EarlierAttempt } from './writes/pendingWrites'
 import type { Write } from './writes/write'
 import type { Schema } from '@/common/schema'
 import { list, record } from '@/common/schema'
-import { createLogMonthSchema, moneyLogEntry, pointsLogEntry } from '@/wire/bank'
+import { createLogMonthSchema, moneyLogEntry, POINTS_PAID, POINTS_SPENT, pointsLogEntry } from '@/wire/bank'
 import { ajax } from './client'
 import { isAfterWrite, matchesSentText, MAYBE_DONE_QUESTION } from './writes/pendingWrites'
 
@@ -26,7 +26,7 @@ export const getOrderPayLogList = createLogQuery('/orderAmountLog/getOrderPayLog
 /** Finds the user's points payments since an earlier attempt, among the latest entries of the points log. */
 export async function findPointsPaymentsSinceAttempt(earlier: EarlierAttempt) {
   const months = (await getGfLogList({ type: 0, timeYear: '', currentPage: 1, size: 20 })).data.content
-  return months.flatMap(({ gfLogVoList }) => gfLogVoList).filter(({ status, payState, createTime }) => status === 0 && payState === 0 && isAfterWrite(createTime, earlier))
+  return months.flatMap(({ gfLogVoList }) => gfLogVoList).filter(({ status, payState, createTime }) => status === POINTS_SPENT && payState === POINTS_PAID && isAfterWrite(createTime, earlier))
 }
 
 /**

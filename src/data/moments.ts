@@ -70,14 +70,14 @@ export async function getFzList(range: MomentRange = {}, limit = -1, db = databa
   return withComments(await db.all(`SELECT * FROM Moments WHERE ${sql} ORDER BY createTime DESC, id DESC LIMIT ?`, [...values, limit]), db)
 }
 
+export async function findMomentIds(range: MomentRange, db = database()): Promise<number[]> {
+  const { sql, values } = createRangeClause(range, db)
+  return (await db.all<{ id: number }>(`SELECT id FROM Moments WHERE ${sql}`, values)).map(({ id }) => id)
+}
+
 export async function findMoment(id: Id, db = database()): Promise<StoredMoment | undefined> {
   const moment = await selectFirst(MomentTable, { id }, db)
   return moment && (await withComments([moment], db))[0]
-}
-
-/** Returns how many of these moments aren't stored, for example because they were deleted. */
-export async function countMissingMoments(ids: Id[], db = database()): Promise<number> {
-  return ids.length - (await select(MomentTable, { id: { in: ids } }, db)).length
 }
 
 export const findMomentComment = (id: Id, db = database()): Promise<CommentRow | undefined> => selectFirst(CommentTable, { id }, db)
@@ -177,13 +177,19 @@ export async function updateMomentRecords(ids: Id[], changed: UpdateValues<typeo
 }
 
 /**
+ * How an event in the friend circle concerns the user, as stored in `isMe`: not at all, such as a new moment; as a
+ * comment or like for the user; or otherwise, such as a deleted comment
+ */
+export const MOMENT_EVENT = { ofOthers: 0, comment: 1, aboutUser: 2 } as const
+
+/**
  * The value of `unread` for notices whose number the user has seen in the friend circle, which clears the badge, but
  * which the user hasn't read yet
  */
 export const NOTICE_SEEN = 2
 
 export function findUnreadMomentNotices(db = database()): Promise<MomentRecordRow[]> {
-  return findMomentRecords({ unread: { in: [1, NOTICE_SEEN] }, isMe: 1 }, db)
+  return findMomentRecords({ unread: { in: [1, NOTICE_SEEN] }, isMe: MOMENT_EVENT.comment }, db)
 }
 
 /** Deletes the notices about a deleted comment or like. */

@@ -221,10 +221,7 @@ export const MomentRecordTable = {
     sender: string,
     format: string,
     unread: integer,
-    /**
-     * 1: a comment or like for the user; 2: another event about the user, such as a deleted comment; 0: an event that
-     * doesn't concern the user, such as a new moment
-     */
+    /** One of `MOMENT_EVENT` */
     isMe: integer,
     uid: integer,
     receiver: string,

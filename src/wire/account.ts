@@ -169,9 +169,12 @@ export const newVersion = record({
 export type NewVersion = Infer<typeof newVersion>
 
 /**
- * A user's rule that hides moments. Type 0: `targetId` can't see the user's moments; 1: the user doesn't see those of
- * `targetId`.
+ * Which posts a user's rule hides. `blacked`: the user's own, from `targetId`; `ignored`: those of `targetId`, from the
+ * user
  */
+export const POST_RULE = { blacked: 0, ignored: 1 } as const
+
+/** A user's rule that hides moments and short posts */
 export const momentRuleRecord = record({
   targetId: number,
   type: oneOfOrDefault([0, 1], 0),

@@ -99,10 +99,12 @@ export type RechargedUser = Infer<typeof rechargedUser>
 /** One receiver in an order of memberships for several people: the user, and the chosen plan (`mealId`) */
 export const rechargeEntry = record({ uid: id, mealId: id })
 
-/**
- * An entry of the points log. `status` 0: points spent, otherwise earned; `payState` 0: successful. Some servers omit
- * the id.
- */
+/** The `status` of entries in the points log for points that were spent, not earned */
+export const POINTS_SPENT = 0
+/** The `payState` of successful payments in the points log */
+export const POINTS_PAID = 0
+
+/** An entry of the points log. Some servers omit the id. */
 export const pointsLogEntry = record({ id: optional(id), businessName: text, status: number, payGf: amount, payState: number, createTime: text, orderSn: key })
 export type PointsLogEntry = Infer<typeof pointsLogEntry>
 

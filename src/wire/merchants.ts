@@ -86,14 +86,16 @@ export type StoreMap = Infer<typeof storeMap>
 export const storeType = record({ id, name })
 export type StoreType = Infer<typeof storeType>
 
-/**
- * A banner on the page of merchants. `type` 0 opens a page of the app, whose parameters are the JSON in `content`; 1
- * opens a website.
- */
+/** What a banner opens: a page of the app, whose parameters are the JSON in `content`, or a website */
+export const BANNER_TYPE = { appPage: 0, website: 1 } as const
+
+/** A banner on the page of merchants */
 export const banner = record({ bannerImgUrlPath: text, skipUrl: text, type: number, content: text })
 export type Banner = Infer<typeof banner>
 
-/** A picture (`type` 0) or a video with its cover (`type` 1) in a review of a merchant */
+export const REVIEW_MEDIA_TYPE = { picture: 0, video: 1 } as const
+
+/** A picture, or a video with its cover, in a review of a merchant */
 const reviewMedia = record({ type: oneOfOrDefault([0, 1], 0), image: text, video: text, videoImage: text })
 export type ReviewMedia = Infer<typeof reviewMedia>
 

@@ -13,6 +13,9 @@ const addressFields = { consignee: name, mobile: text, province: name, city: nam
 export const deliveryAddress = record({ addressId: id, ...addressFields, isDefault: oneOfOrDefault([0, 1], 0) })
 export type DeliveryAddress = Infer<typeof deliveryAddress>
 
+/** The `productStatus` of products on sale */
+export const ON_SALE = 1
+
 /** A product as shown in lists, for example in search results */
 export const product = record({
   productId: id,
@@ -24,7 +27,7 @@ export const product = record({
   salesNumber: number,
   /** How many users have saved the product as a favourite */
   wantProductQuality: number,
-  /** 1: the product is on sale, 0: it isn't. */
+  /** `ON_SALE` or 0 */
   productStatus: oneOfOrDefault([0, 1], 1),
 })
 export type Product = Infer<typeof product>
@@ -222,6 +225,9 @@ export type LiveGoods = Infer<typeof liveGoods>
 export const MAX_LIVE_GOODS = 100
 export const liveGoodsPage = record({ goods: list(liveGoods), sales: amount, orders: number })
 export type LiveGoodsPage = Infer<typeof liveGoodsPage>
+
+/** Whether the buyer also returns the goods, or only gets the money back */
+export const REFUND_TYPE = { returnGoods: 1, moneyOnly: 2 } as const
 
 /** Limits of a refund request, and of a review, whose pictures may include a video */
 export const REFUND_LIMITS = { reason: 200, pictures: 9 } as const

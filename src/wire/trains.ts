@@ -182,6 +182,9 @@ export const UNPAID_ORDER_EXISTS = 902
  */
 export const SMS_VERIFICATION_REQUIRED = 901
 
+/** The `identityVerifyStatus` of passengers whose name and document the railway has verified */
+export const IDENTITY_VERIFIED = 1
+
 export const frequentPassenger = record({
   id,
   name: text,
@@ -192,7 +195,7 @@ export const frequentPassenger = record({
   cardNo: text,
   mobile: text,
   serialNumber: number,
-  /** 1: the railway has verified the passenger's name and document. */
+  /** `IDENTITY_VERIFIED` or 0 */
   identityVerifyStatus: number,
 })
 export const trainAccountState = record({ flag, trainAccount: text })

@@ -4,6 +4,9 @@ import { flag, id, name, number, oneOfOrDefault, optional, record, text } from '
 /** What a spin of the prize wheel can win: points, ingots or a beast card */
 export const WHEEL_PRIZE_TYPE = { points: 1, ingots: 2, card: 3 } as const
 
+/** The `level` of prizes of only a few hundredths of a point */
+export const TINY_PRIZE_LEVEL = 4
+
 /** The stages of a prize-wheel game: the player collects points, then ingots, then beast cards. */
 export const WHEEL_STAGE = { points: 0, ingots: 1, cards: 2 } as const
 

@@ -5,7 +5,7 @@ import type { AfterSale, CreatedOrder, ShopOrder, ShopOrderPreview, ShopPage } f
 import { multiplyAmount } from '@/common/amounts'
 import { formatChinaTime } from '@/common/time/china'
 import { DAY_MS } from '@/common/time/time'
-import { AFTER_SALE_STATUS, REFUND_LIMITS, REVIEW_LIMITS, SHOP_ORDER_STATUS, SHOP_PAY_STATUS } from '@/wire/shop'
+import { AFTER_SALE_STATUS, REFUND_LIMITS, REFUND_TYPE, REVIEW_LIMITS, SHOP_ORDER_STATUS, SHOP_PAY_STATUS } from '@/wire/shop'
 import { now } from '../../clock'
 import { Refusal } from '../../refusal'
 import { createUnpaidOrder, ensurePriceSeen, ensureValidQuantity, getRequestedVariant, getVariantOnSale, sumCashPointsAndShipping } from '../../shop/buying'
@@ -107,7 +107,7 @@ function requestAfterSale(request: SignedInRequest): void {
   const { id } = afterSales.add({
     uid: actor.id,
     orderId: order.id,
-    type: fields.number('refundType', 2) === 1 ? 1 : 2,
+    type: fields.number('refundType', REFUND_TYPE.moneyOnly) === REFUND_TYPE.returnGoods ? REFUND_TYPE.returnGoods : REFUND_TYPE.moneyOnly,
     reason,
     pictures: extractUploadNamesOfUser(actor.id, fields.text('refundImg', '').split(',')).slice(0, REFUND_LIMITS.pictures),
     status: AFTER_SALE_STATUS.filed,

@@ -1,6 +1,7 @@
 import type { Routes, SignedInRequest } from '../../kernel'
 import type { Goods } from '../../world/shop/goods'
 import type { FollowedShop, GoodsDetail, Product, ShopInfo, ShopPage } from '@/wire/shop'
+import { ON_SALE } from '@/wire/shop'
 import { now } from '../../clock'
 import { Refusal } from '../../refusal'
 import { toPictureUrl, toProduct, toRequestedShopPage, toShopInfo, unitsSoldOf } from '../../shop/format'
@@ -54,7 +55,7 @@ function toGoodsDetail(request: SignedInRequest): GoodsDetail {
       freeShipping: one.freight,
       saleVolume: unitsSoldOf(one),
       deliveryTimeType: one.days,
-      productStatus: one.onSale ? 1 : 0,
+      productStatus: one.onSale ? ON_SALE : 0,
     },
     picList: one.pictures.map(path => ({ picUrl: at(path) })),
     attrList: one.attributes,

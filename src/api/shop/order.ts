@@ -80,7 +80,7 @@ export const orderUpdateAddress = (orderId: number, addressId: number) => shop({
 
 export interface ReturnRequest {
   orderId: number
-  /** 1: the buyer returns the goods and gets the money back, 2: only gets the money back */
+  /** One of `REFUND_TYPE` */
   refundType: 1 | 2
   refundAmount: string
   refundReason: string

@@ -1,11 +1,8 @@
 import type { PageRequest } from '@/frame/pager'
 import { flag, list } from '@/common/schema'
-import { createShopPageSchema, followedShop, goodsDetail, goodsReview, product, reviewType, shopInfo } from '@/wire/shop'
+import { createShopPageSchema, followedShop, goodsDetail, goodsReview, ON_SALE, product, reviewType, shopInfo } from '@/wire/shop'
 import { shop } from './client'
 import { toCountedPage, toShopPageParams } from './paging'
-
-/** The `productStatus` of products on sale. Without this filter, the list includes others. */
-const ON_SALE = 1
 
 export interface ProductFilter {
   keyword?: string
@@ -14,6 +11,7 @@ export interface ProductFilter {
   sortOrder?: 'asc' | 'desc'
 }
 
+/** Returns only products on sale, unless the filter changes that. */
 export const productList = (request: PageRequest, filter: ProductFilter = {}, quiet = false) =>
   toCountedPage(shop({ url: '/api/product/product/list', params: { ...toShopPageParams(request), productStatus: ON_SALE, ...filter }, reads: createShopPageSchema(product), quiet }))
 

@@ -1,6 +1,6 @@
 import type { FeedCursor, FeedPage } from '@/api/dynamics'
 import type { DynamicPost } from '@/wire/dynamics'
-import { expect, it } from 'vitest'
+import { expect, it, vi } from 'vitest'
 import { effectScope } from 'vue'
 import { usePostFeed } from './feeds'
 
@@ -55,11 +55,14 @@ it('ends when the server starts again with the first posts', async () => {
 })
 
 it('skips no post after others were removed', async () => {
-  let onServer = Array.from({ length: 45 }, (_, id) => ({ id }) as DynamicPost)
+  let onServer = Array.from({ length: 65 }, (_, id) => ({ id }) as DynamicPost)
   const feed = effectScope().run(() => usePostFeed(async ({ currentPage }) =>
-    ({ posts: onServer.slice(currentPage * 20 - 20, currentPage * 20), last: false, currentPage: currentPage + 1, total: 45 })))!
+    ({ posts: onServer.slice(currentPage * 20 - 20, currentPage * 20), last: false, currentPage: currentPage + 1, total: 65 })))!
   await feed.refresh()
-  for (const id of [3, 30]) {
+  onServer = onServer.slice(20)
+  feed.items.value = []
+  await vi.waitFor(() => expect(feed.items.value).toHaveLength(20))
+  for (const id of [23, 50]) {
     onServer = onServer.filter(post => post.id !== id)
     feed.remove(feed.items.value.find(post => post.id === id)!)
     await feed.loadMore()

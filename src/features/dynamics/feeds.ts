@@ -2,7 +2,7 @@ import type { Ref, ShallowRef } from 'vue'
 import type { FeedCursor, FeedPage } from '@/api/dynamics'
 import type { Pager } from '@/frame/pager'
 import type { DynamicPost } from '@/wire/dynamics'
-import { ref } from 'vue'
+import { ref, watch } from 'vue'
 import { keepPostsUpdated } from '@/features/dynamics/posts'
 import { usePager } from '@/frame/pager'
 
@@ -45,6 +45,8 @@ export function usePostFeed(load: (place: FeedCursor) => Promise<FeedPage>): Pos
     return { content: page.posts, totalElements: page.last || hasNothingNew(page) ? 0 : Infinity }
   })
   keepPostsUpdated(pager.items)
+  // When the user has hidden the author of all loaded posts, none is left to swipe, which would load the next ones.
+  watch(pager.items, posts => posts.length || pager.loadMore(false))
 
   let isLoaded = false
   async function refresh() {

@@ -3,12 +3,7 @@ import { setPermissionTargetId } from '@/api/account'
 import { addMomentByUser, delMomentByUser } from '@/data/people/users'
 import { database } from '@/db/currentDatabase'
 import { emitAppEvent } from '@/frame/appEvents'
-
-/**
- * Which posts are hidden. `blacked`: the user's posts, from a person; `ignored`: a person's posts, from the user. The
- * server defines the values.
- */
-export const POST_RULE = { blacked: 0, ignored: 1 } as const
+import { POST_RULE } from '@/wire/account'
 
 export async function setPostsHidden(id: Id, rule: keyof typeof POST_RULE, on: boolean): Promise<void> {
   const db = database()

@@ -87,24 +87,29 @@ it('deletes the moments of an author whom the server no longer includes', async 
   scope.stop()
 })
 
-it('skips no moment after others were deleted', async () => {
-  let onServer = [...Array.from({ length: 40 }, (_, at) => post(200 - at)), post(3, me)]
+it.each(['counts its pages', 'repeats the last one'])('skips and repeats no moment after others were deleted and a request has failed (the server %s)', async (way) => {
+  let onServer = [...Array.from({ length: 61 }, (_, at) => post(200 - at)), post(3, me)]
   vi.mocked(ask).mockImplementation(async (page = 0) => {
-    const countPage = Math.ceil(onServer.length / 20)
-    return { code: 200, message: '', data: onServer.slice(page * 20, page * 20 + 20), countPage, page: { countPage } }
+    const pages = Math.ceil(onServer.length / 20)
+    const countPage = way === 'counts its pages' ? pages : Infinity
+    const start = Math.min(page, pages - 1) * 20
+    return { code: 200, message: '', data: onServer.slice(start, start + 20), countPage, page: { countPage } }
   })
   const { timeline, scope } = open()
   await vi.waitFor(() => expect(timeline.items.value[0]?.last?.id).toBe(181))
-  const remove = async (id: number) => {
-    onServer = onServer.filter(one => one.id !== id)
-    await deleteMoment(id)
+  const remove = async (...ids: number[]) => {
+    onServer = onServer.filter(({ id }) => !ids.includes(id))
+    await Promise.all(ids.map(id => deleteMoment(id)))
   }
   await remove(195)
   await timeline.more()
-  expect(await listIds()).toHaveLength(40)
-  await Promise.all([remove(194), remove(170)])
   await timeline.more()
-  expect([(await listIds()).length, timeline.isComplete.value]).toEqual([38, true])
+  await remove(170, ...Array.from({ length: 24 }, (_, at) => 194 - at))
+  vi.mocked(ask).mockRejectedValueOnce(new Error('offline'))
+  await timeline.more()
+  expect(timeline.isComplete.value).toBe(false)
+  await timeline.more()
+  expect(timeline.isComplete.value).toBe(true)
   expect((await Promise.all(timeline.items.value.map(range => getFzList(range)))).flat().map(({ id }) => id)).toEqual(onServer.map(({ id }) => id))
   scope.stop()
 })
@@ -118,7 +123,9 @@ it('continues with stored moments when the server can\'t be reached', async () =
   await settled()
   await timeline.more()
   await timeline.more()
-  expect(timeline.isComplete.value).toBe(true)
+  expect(timeline.failed.value).toBe(false)
+  await timeline.more()
+  expect([timeline.failed.value, timeline.isComplete.value]).toEqual([true, false])
   const stretches = await Promise.all(timeline.items.value.map(stretch => getFzList(stretch)))
   expect(stretches.map(({ length }) => length)).toEqual([20, 20, 10])
   expect(stretches.flat().map(({ id }) => id)).toEqual((await getFzList()).map(({ id }) => id))

@@ -1,10 +1,10 @@
 import type { MomentPosition, MomentRange, StoredMoment } from '@/data/moments'
-import type { Pager } from '@/frame/pager'
+import type { CountedPage, PageRequest } from '@/frame/pager'
 import type { MomentPage, MomentPost } from '@/wire/moment'
 import { watch } from 'vue'
 import { getFzList as askTimeline, getOtherFz, getselfFz } from '@/api/moment'
 import { sameId } from '@/common/ids'
-import { countMissingMoments, getFzList, insertFzList } from '@/data/moments'
+import { findMomentIds, getFzList, insertFzList } from '@/data/moments'
 import { currentDatabase, database } from '@/db/currentDatabase'
 import { usePager } from '@/frame/pager'
 
@@ -32,58 +32,69 @@ function findDeleted(storedMoments: StoredMoment[], moments: MomentPost[], isLas
   return storedMoments.filter(moment => !receivedIds.has(moment.id) && moment.uid !== ownUserId && isInReceivedRange(moment)).map(({ id }) => id)
 }
 
+/** How far a list has been loaded */
+interface Progress {
+  /** The server's next page, counted from 0 */
+  nextPage: number
+  /** The oldest moment on the server's pages so far; undefined before the first one */
+  received?: MomentPosition
+  /** The ids of the moments down to `received`, to notice which have been removed since */
+  receivedIds: number[]
+  /** The oldest moment in the list: older than `received` if the list went on with stored moments while offline */
+  end?: MomentPosition
+}
+
+const toPosition = ({ createTime, id }: MomentPosition): MomentPosition => ({ createTime, id })
+
 /**
  * The moments of one author, or of everybody whose moments the user can see. Each page from the server is stored. The
- * items of the list are ranges of stored moments, one per page, so it also works before the first response and offline.
+ * items of the list are ranges of stored moments, so it also works before the first response and offline.
  */
 export function useTimelinePager(uid?: number) {
-  const rangeEnds: (MomentPosition | undefined)[] = []
-  /** The ids of the moments on each page, to notice which have been deleted since */
-  const idsOfPages: number[][] = []
+  let progress: Progress
 
-  async function loadPage(page: number): Promise<{ range: MomentRange, countPage: number }> {
-    const range: MomentRange = { uid, after: page ? rangeEnds[page - 1] : undefined }
+  async function load({ pageNum }: PageRequest): Promise<CountedPage<MomentRange>> {
+    if (pageNum === 1)
+      progress = { nextPage: 0, receivedIds: [] }
+    // A response that was requested before a restart must not change the new progress.
+    const ownProgress = progress
+    const { nextPage, received, receivedIds, end } = ownProgress
     const db = database()
-    const stored = await getFzList(range, COMPARED_MOMENTS, db)
-    let last: MomentPosition | undefined
-    let countPage: number
+    const remainingIds = new Set(received ? await findMomentIds({ uid, last: received }, db) : [])
+    const stored = await getFzList({ uid, after: received }, COMPARED_MOMENTS, db)
     try {
-      const reply = await fetchPage(uid, page)
-      countPage = reply.countPage
-      const isLastPage = page + 1 >= countPage
+      // When moments have been removed, the following ones have moved up to earlier pages.
+      let page = Math.max(0, nextPage - Math.ceil(receivedIds.filter(id => !remainingIds.has(id)).length / PAGE_SIZE))
+      let isLastPage: boolean
+      const fetched: MomentPost[] = []
+      do {
+        const { data, countPage } = await fetchPage(uid, page++)
+        // Some servers repeat their last page, or send an empty one.
+        isLastPage = page >= countPage || data.every(({ id }) => fetched.some(one => one.id === id))
+        fetched.push(...data)
+      } while (!isLastPage && (page <= nextPage || !fetched.some(moment => !end || isOlder(moment, end))))
+      const moments = fetched.filter(moment => !received || isOlder(moment, received))
       // The server may leave the user's own moments out of the timeline of all authors, so they never count as deleted
       // there. The last page is compared with all older stored moments, not only with `COMPARED_MOMENTS`.
-      const older = isLastPage && stored.length === COMPARED_MOMENTS ? await getFzList({ ...range, after: stored.at(-1) }, -1, db) : []
+      const older = isLastPage && stored.length === COMPARED_MOMENTS ? await getFzList({ uid, after: stored.at(-1) }, -1, db) : []
       const comparedMoments = [...stored, ...older]
-      const deletedIds = findDeleted(comparedMoments, reply.data, isLastPage, page === 0, uid === undefined ? db.userId : undefined)
-      await insertFzList(reply.data, { stored: comparedMoments, deleted: deletedIds }, db)
-      last = isLastPage ? undefined : reply.data.at(-1)
-      idsOfPages[page] = reply.data.map(({ id }) => id)
+      const deletedIds = findDeleted(comparedMoments, fetched, isLastPage, !received, uid === undefined ? db.userId : undefined)
+      await insertFzList(moments, { stored: comparedMoments, deleted: deletedIds }, db)
+      const last = isLastPage ? undefined : toPosition(moments.at(-1)!)
+      Object.assign(ownProgress, { nextPage: page, received: last, receivedIds: [...remainingIds, ...moments.map(({ id }) => id)], end: last })
+      return { content: [{ uid, after: end, last }], totalElements: isLastPage ? 0 : Infinity }
     }
     catch (error) {
-      if (!stored.length || db.closed)
+      // Goes on with stored moments. The next response fills in what is missing between them.
+      const next = db.closed ? [] : await getFzList({ uid, after: end }, PAGE_SIZE, db)
+      if (!next.length)
         throw error
-      last = stored[PAGE_SIZE - 1]
-      countPage = last ? Infinity : page + 1
-      idsOfPages[page] = stored.slice(0, PAGE_SIZE).map(({ id }) => id)
+      ownProgress.end = toPosition(next.at(-1)!)
+      return { content: [{ uid, after: end, last: ownProgress.end }], totalElements: Infinity }
     }
-    rangeEnds[page] = last && { createTime: last.createTime, id: last.id }
-    return { range: { ...range, last: rangeEnds[page] }, countPage }
   }
 
-  const pages: Pager<MomentRange> = usePager<MomentRange>(async ({ pageNum }) => {
-    const page = pageNum - 1
-    // When moments have been deleted, the following ones move up to earlier pages, so these are loaded again first.
-    const deletedCount = page && await countMissingMoments(idsOfPages.slice(0, page).flat())
-    for (let earlier = Math.max(0, page - Math.ceil(deletedCount / PAGE_SIZE)); earlier < page; earlier++) {
-      const { range } = await loadPage(earlier)
-      pages.items.value = pages.items.value.map((item, at) => at === earlier ? range : item)
-      if (!range.last)
-        return { content: [], totalElements: 0 }
-    }
-    const { range, countPage } = await loadPage(page)
-    return { content: [range], totalElements: countPage }
-  }, { key: ({ after }) => after?.id ?? 0 })
+  const pages = usePager(load, { key: ({ after }) => after?.id ?? 0 })
 
   /** Shows the stored moments until the server's first page has arrived. */
   async function showStored() {

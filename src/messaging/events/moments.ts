@@ -1,24 +1,23 @@
 import type { SocketPacket } from '@/wire/packet'
 import { getFzCom, getFzD } from '@/api/moment'
 import { sameId } from '@/common/ids'
-import { deleteCommentOrLike, deleteMoment, insertComment, insertFzList, insertMomentRecords } from '@/data/moments'
+import { deleteCommentOrLike, deleteMoment, insertComment, insertFzList, insertMomentRecords, MOMENT_EVENT } from '@/data/moments'
 import { useUser } from '@/store/user'
 import { ACTION } from '@/wire/packets'
 import { withTimeoutOrSignOut } from '../queues'
 
-/** How an event concerns the user. 1: a comment or like for the user; 2: another event about the user; 0: not at all */
-function relevanceForUser({ action, extra, title }: SocketPacket): 0 | 1 | 2 {
+function relevanceForUser({ action, extra, title }: SocketPacket): number {
   const me = useUser().user?.id
   if (!sameId(extra, me) && !sameId(title, me))
-    return 0
-  return action === ACTION.momentAnswered ? 1 : 2
+    return MOMENT_EVENT.ofOthers
+  return action === ACTION.momentAnswered ? MOMENT_EVENT.comment : MOMENT_EVENT.aboutUser
 }
 
 async function onComment(notice: SocketPacket): Promise<void> {
   const { data: comment } = await withTimeoutOrSignOut(getFzCom(notice.content!))
   if (!comment)
     return
-  await insertMomentRecords([{ ...notice, isMe: 1, uid: comment.uid }])
+  await insertMomentRecords([{ ...notice, isMe: MOMENT_EVENT.comment, uid: comment.uid }])
   await insertComment([comment])
 }
 
@@ -26,7 +25,7 @@ async function onComment(notice: SocketPacket): Promise<void> {
 export async function onMomentEvent(packet: SocketPacket): Promise<void> {
   const isMe = relevanceForUser(packet)
   const notice: SocketPacket = { ...packet, unread: 1, content: packet.content ?? '', title: packet.title ?? '', extra: packet.extra ?? '' }
-  if (isMe === 1)
+  if (isMe === MOMENT_EVENT.comment)
     return onComment(notice)
   await insertMomentRecords([{ ...notice, isMe }])
   if (packet.action === ACTION.momentPosted) {
@@ -37,7 +36,7 @@ export async function onMomentEvent(packet: SocketPacket): Promise<void> {
   else if (packet.action === ACTION.momentDeleted) {
     await deleteMoment(packet.sender)
   }
-  else if (packet.action === ACTION.momentAnswerDeleted && isMe === 2) {
+  else if (packet.action === ACTION.momentAnswerDeleted && isMe === MOMENT_EVENT.aboutUser) {
     await deleteCommentOrLike(notice.content!)
   }
 }
