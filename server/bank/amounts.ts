@@ -25,7 +25,7 @@ export function divideByPrices(sum: Amount | Big, prices: Amount[]): Big[] {
   const total = prices.reduce<Big>((all, price) => all.plus(price), new Big(0))
   let left = new Big(sum)
   return prices.map((price, at) => {
-    const part = at === prices.length - 1 ? left : new Big(sum).times(price).div(total).round(DECIMALS)
+    const part = at === prices.length - 1 ? left : new Big(sum).times(price).div(total).round(DECIMALS, Big.roundDown)
     left = left.minus(part)
     return part
   })
