@@ -1,6 +1,6 @@
 import type { Locator, Page } from '@playwright/test'
 import jsQR from 'jsqr'
-import { button, createPerson, expectPage, openApp, openPage, simulatePhoneEvent, topPage, waitForAnimations } from './people'
+import { button, createPerson, expectPage, openApp, openPage, receivedRequests, simulatePhoneEvent, topPage, waitForAnimations } from './people'
 import { expect, test } from './test'
 
 async function openSamples({ browser, request }: { browser: Parameters<typeof openApp>[0], request: Parameters<typeof createPerson>[0] }): Promise<Page> {
@@ -205,6 +205,13 @@ test('fields hold and send exactly what an input method shows', async ({ browser
       await write('62284', '62284')
       await write('8001', '8001')
     }, () => cardNumber.inputValue(), '6228 4800 1'],
+    ['an unfinished last word in a remark', async () => {
+      await openPage(page, '/pages/member/user_remarks?uid=1')
+      await topPage(page).getByPlaceholder('请输入备注').click()
+      await write('Anna', 'Anna ')
+      await compose('Lin')
+      await pressEnterOnScreen()
+    }, async () => JSON.stringify(await receivedRequests(request, '/friend/alias')), '"alias":"Anna Lin"'],
   ]
   for (const [title, type, result, expected] of cases) {
     await type()

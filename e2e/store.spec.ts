@@ -1,6 +1,6 @@
 import type { BrowserContext, Page } from '@playwright/test'
 import { driverTests } from '../src/db/drivers/driverTests'
-import { chatAddress, chatWindow, sendMessage } from './chats'
+import { chatAddress, chatWindow, message, sendMessage } from './chats'
 import { damageDatabase } from './damageDatabase'
 import { createFriends, createPerson, devRequest, openApp, receivedRequests, requestAs } from './people'
 import { serveSources } from './sources'
@@ -56,21 +56,37 @@ const prepareWorker = (context: BrowserContext, code: string) => context.route(/
   await route.fulfill({ response, body: `${code};${await response.text()}` })
 })
 
-test('messages are stored again after the browser has invalidated the open files', async ({ page, context }) => {
-  await prepareWorker(context, `
-    let isInvalid = false
-    new BroadcastChannel('invalidate files').onmessage = () => isInvalid = true
-    for (const name of ['read', 'write', 'flush', 'truncate', 'getSize']) {
-      const work = FileSystemSyncAccessHandle.prototype[name]
-      FileSystemSyncAccessHandle.prototype[name] = function (...values) {
-        if (isInvalid)
-          throw new DOMException('', 'InvalidStateError')
-        return work.apply(this, values)
-      }
+/** Lets a page invalidate the database's open files, as WebKit does when its network process restarts. */
+const INVALID_FILES = `
+  let isInvalid = false
+  new BroadcastChannel('invalidate files').onmessage = () => isInvalid = true
+  for (const name of ['read', 'write', 'flush', 'truncate', 'getSize']) {
+    const work = FileSystemSyncAccessHandle.prototype[name]
+    FileSystemSyncAccessHandle.prototype[name] = function (...values) {
+      if (isInvalid)
+        throw new DOMException('', 'InvalidStateError')
+      return work.apply(this, values)
     }
-  `)
+  }
+`
+
+test('messages are stored again after the browser has invalidated the open files', async ({ page, context }) => {
+  await prepareWorker(context, INVALID_FILES)
   await sources.open(page)
   expect(await sources.run(page, 'e2e/storePage.ts', 'writeAfterInvalidation')).toEqual([1, 2, 3])
+})
+
+test('a message counts as sent even if the files were invalidated before the response', async ({ browser, request }) => {
+  const [anna, bo] = await createFriends(request, '安娜', '博文')
+  const page = await openApp(browser, anna, chatAddress(bo), context => prepareWorker(context, INVALID_FILES))
+  await page.route('**/message', async (route) => {
+    const response = await route.fetch()
+    await page.evaluate(() => new BroadcastChannel('invalidate files').postMessage(''))
+    await route.fulfill({ response })
+  })
+  await sendMessage(page, '明早七点出发')
+  await openApp(browser, bo, chatAddress(anna))
+  await expect(message(page, '明早七点出发').getByLabel('已读')).toBeVisible()
 })
 
 test('private windows keep messages in memory, but never while a file with messages can\'t be reached', async ({ browser, request }) => {

@@ -41,15 +41,18 @@ const isAnythingTyped = () => [...document.querySelectorAll<HTMLInputElement>(TE
 const wouldInterruptUser = () => useUser().onLine || isAnyInputUnsaved() || isAnythingTyped()
 
 const SENDING_CHECK_INTERVAL_MS = 200
+/** Sending a large video takes longer. A reload after it would surprise the user, who is doing something else by then. */
+const MAX_SENDING_WAIT_MS = 10_000
 
 /**
- * Returns whether the app can reload without asking the user. Waits for messages that are being sent, because a reload
- * would interrupt them.
+ * Returns whether the app can reload without asking the user. Waits a moment for messages that are being sent, because a
+ * reload would interrupt them.
  */
 async function canReloadWithoutAsking(): Promise<boolean> {
-  while (sendingMessages.size && !wouldInterruptUser())
+  const deadline = performance.now() + MAX_SENDING_WAIT_MS
+  while (sendingMessages.size && !wouldInterruptUser() && performance.now() < deadline)
     await new Promise(resolve => setTimeout(resolve, SENDING_CHECK_INTERVAL_MS))
-  return !wouldInterruptUser()
+  return !sendingMessages.size && !wouldInterruptUser()
 }
 
 function reload(): void {
@@ -61,15 +64,23 @@ function reload(): void {
 const askingPages = new Set<OpenPage>()
 let isDeclined = false
 
-/** Asks the user whether to reload the app, which would end a call and may lose unsaved input. */
+/** Names what a reload would interrupt or lose. */
+function describeConsequence(): string {
+  if (useUser().onLine)
+    return '。通话会中断'
+  if (sendingMessages.size)
+    return '。正在发送的消息会中断'
+  return isAnyInputUnsaved() ? '。已编辑的内容可能不会保留' : ''
+}
+
+/** Asks the user whether to reload the app. */
 async function offerReload(hasNewVersion: boolean): Promise<void> {
   const page = topPage()!
   if (askingPages.has(page))
     return
   askingPages.add(page)
   const reason = hasNewVersion ? 'Mivora有新版本了，刷新后才能继续打开' : '刚才网络不稳定，刷新后才能继续打开'
-  const consequence = useUser().onLine ? '。通话会中断' : isAnyInputUnsaved() ? '。已编辑的内容可能不会保留' : ''
-  if (await confirm(reason + consequence, { confirmText: '刷新', cancelText: '稍后' }))
+  if (await confirm(reason + describeConsequence(), { confirmText: '刷新', cancelText: '稍后' }))
     reload()
   else
     isDeclined = true

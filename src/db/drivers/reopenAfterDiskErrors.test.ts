@@ -19,16 +19,20 @@ async function openFile(): Promise<Driver> {
     throw new Error('not reachable')
   openCount++
   const file = await openMemoryFile('disk-errors')
+  async function runOrFail<Result>(statement: () => Promise<Result>): Promise<Result> {
+    const message = nextError
+    nextError = undefined
+    if (!message)
+      return statement()
+    await file.rollback().catch(() => {})
+    throw new Error(message)
+  }
   return {
     ...file,
-    async batch(...statements) {
-      const message = nextError
-      nextError = undefined
-      if (!message)
-        return file.batch(...statements)
-      await file.rollback().catch(() => {})
-      throw new Error(message)
-    },
+    // Like a worker's, the response arrives after that to an earlier query.
+    begin: () => file.begin().finally(() => new Promise(resolve => setTimeout(resolve))),
+    all: (...query) => runOrFail(() => file.all(...query)),
+    batch: (...statements) => runOrFail(() => file.batch(...statements)),
   }
 }
 
@@ -60,6 +64,19 @@ it('opens the file again after a disk error, but not when the disk is full', asy
   await expect(add('too much')).rejects.toThrow('full')
   await add('smaller')
   expect(openCount).toBe(2)
+})
+
+it('repeats a failed query, but not one that changes something or belongs to a transaction', async () => {
+  nextError = DISK_ERROR
+  expect(await storedNames()).toEqual(['before'])
+  expect(openCount).toBe(2)
+
+  nextError = DISK_ERROR
+  await expect(db.all(`UPDATE Notes SET name = name || '!' RETURNING name`)).rejects.toThrow(DISK_ERROR)
+  nextError = DISK_ERROR
+  const results = await Promise.allSettled([storedNames(), db.transaction(tx => add('without transaction', tx))])
+  expect(results.map(({ status }) => status)).toEqual(['rejected', 'rejected'])
+  expect(await storedNames()).toEqual(['before'])
 })
 
 it('stores nothing of a transaction with a disk error, even if its work continues', async () => {

@@ -1,5 +1,6 @@
-import type { Driver } from '../database'
+import type { Driver, SqlValue } from '../database'
 import { convertFullOrDamagedError } from '../database'
+import { changedTablesOf } from '../tableChanges'
 
 interface OpenedFile {
   driver: Promise<Driver>
@@ -11,12 +12,14 @@ const isDiskError = (error: unknown) => /disk I\/O error/.test(String(error)) &&
 
 /**
  * Opens a database file, and opens it again after a disk error, because WebKit invalidates all open files when its
- * network process restarts. The failed statement isn't repeated. During a transaction the file isn't opened again, and
- * the remaining statements fail, too: otherwise they would be stored without the first ones.
+ * network process restarts. Only queries are repeated then, because a failed change may have taken effect. During a
+ * transaction the file isn't opened again, and the remaining statements fail, too: otherwise they would be stored
+ * without the first ones.
  */
 export async function reopenAfterDiskErrors(open: () => Promise<Driver>): Promise<Driver> {
   let currentFile: OpenedFile = { driver: open() }
   let isInTransaction = false
+  let isClosed = false
   await currentFile.driver
 
   function reopen(): void {
@@ -43,12 +46,29 @@ export async function reopenAfterDiskErrors(open: () => Promise<Driver>): Promis
     }
   }
 
+  async function query<Row>(sql: string, values: SqlValue[]): Promise<Row[]> {
+    const readRows = () => run(driver => driver.all<Row>(sql, values))
+    try {
+      return await readRows()
+    }
+    catch (error) {
+      if (!isDiskError(error) || isInTransaction || isClosed || changedTablesOf(sql).length)
+        throw error
+      return readRows()
+    }
+  }
+
   return {
-    all: (sql, values) => run(driver => driver.all(sql, values)),
+    all: query,
     batch: (statements, needsTransaction) => run(driver => driver.batch(statements, needsTransaction)),
     async begin() {
-      await run(driver => driver.begin())
+      const begun = run(driver => driver.begin())
+      // Already true while waiting: repeating an earlier query now would open the file again, without the transaction.
       isInTransaction = true
+      await begun.catch((error) => {
+        isInTransaction = false
+        throw error
+      })
     },
     async commit() {
       await run(driver => driver.commit())
@@ -56,6 +76,9 @@ export async function reopenAfterDiskErrors(open: () => Promise<Driver>): Promis
     },
     rollback: () => run(driver => driver.rollback()).finally(() => isInTransaction = false),
     // A file that couldn't be opened again needs no closing.
-    close: () => currentFile.driver.then(driver => driver.close(), () => {}),
+    close() {
+      isClosed = true
+      return currentFile.driver.then(driver => driver.close(), () => {})
+    },
   }
 }

@@ -170,7 +170,10 @@ async function deliver(row: PostedMessage, deadline: number, db: Database): Prom
   try {
     const { messageId, timestamp } = await queueOf(row, db, 'messages')(() => sendWithRetry(row, deadline, db))
     lastSentAt = timestamp
-    const movedIds = await updateMessageId(messageId, row.id, timestamp, 0, SEND_FAILURE.nothing, db)
+    const storeResult = () => updateMessageId(messageId, row.id, timestamp, 0, SEND_FAILURE.nothing, db)
+    // Tries again once, because the browser may have invalidated the database's files: a delivered message would be
+    // displayed as failed.
+    const movedIds = await storeResult().catch(storeResult)
     sendingMessages.delete(row.uuid)
     retryEarlyReceipts()
     notifyChat(row, [messageId, ...movedIds], db)
