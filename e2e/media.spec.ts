@@ -94,6 +94,11 @@ test('nine pictures appear at once and arrive in order', async ({ browser, reque
     const file = await (await request.get(`/file/chat-space/${video}`)).body()
     expect([file.includes('GPSLatitude'), file.includes(position)]).toEqual([true, false])
   }
+
+  // A drawing is as large as a photo, though it states the size of an icon.
+  await pickFiles(mine, '图片', { name: 'sun.svg', mimeType: 'image/svg+xml', buffer: Buffer.from('<svg xmlns="http://www.w3.org/2000/svg" width="24" height="24"><circle r="9"/></svg>') })
+  await pictures(theirs).nth(10).click()
+  await expect(theirs.getByRole('dialog').locator('.pswp__item[aria-hidden=false] .pswp__img').last()).toHaveCSS('width', '390px')
 })
 
 test('a failed file is marked, doesn\'t block the following ones, and is sent once on retry', async ({ browser, request }) => {

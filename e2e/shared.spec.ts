@@ -11,8 +11,8 @@ const MB = 1024 * 1024
 interface Picture { name: string, mimeType: string, buffer: Buffer }
 
 /** Creates a photo with random noise, so that its file is as large as that of a camera. */
-async function createPhoto(page: Page, width: number, height: number, quality: number): Promise<Picture> {
-  const address = await page.evaluate(([width, height, quality]) => {
+async function createPhoto(page: Page, width: number, height: number, quality: number, mimeType = 'image/jpeg'): Promise<Picture> {
+  const address = await page.evaluate(([width, height, quality, mimeType]) => {
     const [canvas, tile] = [document.createElement('canvas'), document.createElement('canvas')]
     const noise = tile.getContext('2d')!.createImageData(tile.width, tile.height)
     noise.data.forEach((_, at) => noise.data[at] = at % 4 === 3 ? 255 : Math.random() * 160)
@@ -22,9 +22,9 @@ async function createPhoto(page: Page, width: number, height: number, quality: n
     const context = canvas.getContext('2d')!
     context.fillStyle = context.createPattern(tile, 'repeat')!
     context.fillRect(0, 0, width, height)
-    return canvas.toDataURL('image/jpeg', quality)
-  }, [width, height, quality])
-  return { name: `${width}.jpg`, mimeType: 'image/jpeg', buffer: Buffer.from(address.split(',')[1], 'base64') }
+    return canvas.toDataURL(mimeType, quality)
+  }, [width, height, quality, mimeType] as const)
+  return { name: `${width}.jpg`, mimeType, buffer: Buffer.from(address.split(',')[1], 'base64') }
 }
 
 async function pickFiles(page: Page, by: string, files: Picture[] | string) {
@@ -41,6 +41,7 @@ test('picked pictures are compressed and sent in order', async ({ browser, reque
   const tellsPosition = async (picture: Locator) => (await (await request.get((await picture.getAttribute('src'))!)).body()).includes('31.2304')
   const middle = await createPhoto(page, 900, 600, 0.9)
   const long = await createPhoto(page, 1080, 5000, 0.9)
+  const screenshot = await createPhoto(page, 1080, 1920, 1, 'image/png')
   const drawing = { name: 'sun.svg', mimeType: 'image/svg+xml', buffer: Buffer.from('<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 9 9"><circle r="9"/></svg>') }
   expect(heavy.buffer.length).toBeGreaterThan(3 * MB)
   expect(light.buffer.length).toBeLessThan(0.3 * MB)
@@ -53,27 +54,27 @@ test('picked pictures are compressed and sent in order', async ({ browser, reque
   await expectHint(page, '这张图片无法打开，请换一张')
   await expect(button(page, '上传')).toBeDisabled()
 
-  await pickFiles(page, '添加图片', [heavy, light, middle, long, drawing])
+  await pickFiles(page, '添加图片', [heavy, light, middle, long, screenshot, drawing])
   await devRequest(request, 'fault', { path: '/inner/file/upload', mode: 'slow', ms: 1000, times: 1 })
   await button(page, '上传').click()
   await expect(page.getByRole('alert').getByRole('progressbar')).toBeVisible()
 
   const stored = topPage(page).getByRole('list', { name: '已上传' }).locator('img')
-  await expect(stored).toHaveCount(5)
+  await expect(stored).toHaveCount(6)
   const pictures = await Promise.all((await stored.all()).map(async (image) => {
     const reply = await request.get((await image.getAttribute('src'))!)
     return { width: await image.evaluate(async (img: HTMLImageElement) => img.decode().then(() => img.naturalWidth)), bytes: (await reply.body()).length }
   }))
-  expect(pictures.map(({ width }) => width)).toEqual([1280, 640, 900, 1080, 1080])
+  expect(pictures.map(({ width }) => width)).toEqual([1280, 640, 900, 1080, 1080, 1080])
   expect(pictures[1].bytes).toBe(light.buffer.length)
   expect(await tellsPosition(stored.nth(1))).toBe(false)
   expect(pictures[0].bytes).toBeLessThan(heavy.buffer.length / 3)
-  expect(await receivedRequests(request, '/inner/file/upload')).toHaveLength(5)
+  expect(await receivedRequests(request, '/inner/file/upload')).toHaveLength(6)
 
   await button(page, '上传到商城').click()
   await expect(stored.first()).toHaveAttribute('src', /\/shop\/picture\//)
   const widths = await stored.evaluateAll(images => Promise.all((images as HTMLImageElement[]).map(image => image.decode().then(() => image.naturalWidth))))
-  expect(widths).toEqual([1280, 640, 900, 1080, 1080])
+  expect(widths).toEqual([1280, 640, 900, 1080, 1080, 1080])
   expect(await tellsPosition(stored.nth(1))).toBe(false)
 })
 

@@ -758,6 +758,9 @@ it('restores chats, unread counts and own messages that a damaged database has l
   await new Promise(resolve => setTimeout(resolve, 1500))
   // Messages from this device never arrive on the channel, so the newest ones must be restored, too.
   await me.phone.post('/message', { uid: anna.id, content: '马上到', format: 0 })
+  // A passing fault of the server must not leave out a chat.
+  for (const path of ['/message/lookup/offlineNew', '/message/lookup/p2p'])
+    await me.phone.post('/dev/fault', { path, mode: 'refuse' })
   await restoreMessagesAfterDataLoss()
   expect(await lines(app, 'chat', anna.id)).toEqual(['到了吗', '一', '二', '马上到'])
   expect(await app.db.all(`SELECT unread FROM Messages WHERE content = '到了吗'`)).toEqual([{ unread: 1 }])

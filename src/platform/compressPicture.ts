@@ -42,10 +42,10 @@ async function processPicture<Name extends keyof PictureTools>(name: Name, ...gi
 const SVG_SIDE = 1080
 
 /**
- * Converts an SVG picture to PNG, because the server lets nobody display SVG files. It's drawn in the page, because
+ * Converts a picked SVG picture to PNG, because the server lets nobody display SVG files. It's drawn in the page, because
  * workers can't read SVG. Returns other pictures, and those that the device can't read, unchanged.
  */
-async function convertSvgToPng(file: Blob): Promise<Blob> {
+export async function convertSvgToPng(file: File): Promise<File> {
   if (file.type !== 'image/svg+xml')
     return file
   const picture = new Image()
@@ -54,7 +54,8 @@ async function convertSvgToPng(file: Blob): Promise<Blob> {
     await picture.decode()
     const { naturalWidth: width, naturalHeight: height } = picture
     const scale = SVG_SIDE / Math.max(width, height)
-    return await drawAsPng(picture, Math.ceil(width * scale), Math.ceil(height * scale))
+    const png = await drawAsPng(picture, Math.ceil(width * scale), Math.ceil(height * scale))
+    return new File([png], file.name.replace(/\.svg$/i, '.png'), { type: png.type })
   }
   catch {
     return file
@@ -68,8 +69,7 @@ async function convertSvgToPng(file: Blob): Promise<Blob> {
  * Resizes a picture to exactly this width and height, without keeping its proportions. Rejects if the device can't read
  * it.
  */
-export const resizePicture = async (file: Blob, width: number, height: number): Promise<Blob> =>
-  processPicture('copy', await convertSvgToPng(file), width, height)
+export const resizePicture = (file: Blob, width: number, height: number): Promise<Blob> => processPicture('copy', file, width, height)
 
 async function sizeOf(file: Blob) {
   const url = URL.createObjectURL(file)
@@ -92,12 +92,11 @@ export async function downscalePicture(file: Blob, maxPixels: number): Promise<B
 }
 
 /**
- * Compresses a picture if it has too many bytes or pixels. Transparent parts stay transparent; SVG becomes PNG; GIFs and
- * unreadable files stay unchanged.
+ * Compresses a picture if it has too many bytes or pixels. Transparent parts stay transparent; GIFs and unreadable
+ * files stay unchanged.
  */
 export async function getCompressImage(file: Blob, limit = MAX_PICTURE_MB): Promise<Blob> {
   if (file.type === 'image/gif')
     return file
-  const picture = await convertSvgToPng(file)
-  return picture.size <= limit * MB ? downscalePicture(picture, MAX_PICTURE_PIXELS) : processPicture('compress', picture, limit).catch(() => picture)
+  return file.size <= limit * MB ? downscalePicture(file, MAX_PICTURE_PIXELS) : processPicture('compress', file, limit).catch(() => file)
 }

@@ -13,10 +13,10 @@ const ATTEMPTS = [
 ]
 const COPY_QUALITY = 0.9
 /**
- * The shorter side of a picture that is more than twice as long as wide, such as a screenshot of a whole page. Its
- * longer side has no limit of its own, so that its text stays readable.
+ * The shorter side of screenshots, which are PNG files or more than twice as long as wide. Their longer side has no limit
+ * of its own, so that their text stays readable.
  */
-const LONG_PICTURE_SHORT_SIDE = 1080
+const SCREENSHOT_SHORT_SIDE = 1080
 
 type Canvas = OffscreenCanvas | HTMLCanvasElement
 
@@ -61,10 +61,10 @@ const outputFormatOf = (picture: ImageBitmap) => isOpaque(picture)
   ? { type: 'image/jpeg', ground: '#fff' }
   : { type: 'image/png' }
 
-/** Returns the factor by which a picture shrinks so that its longer side fits `maxSide`; long pictures may stay longer. */
-function scaleFor({ width, height }: ImageBitmap, maxSide: number): number {
+/** Returns the factor by which a picture shrinks so that its longer side fits `maxSide`; screenshots may stay longer. */
+function scaleFor({ width, height }: ImageBitmap, isPng: boolean, maxSide: number): number {
   const [short, long] = [Math.min(width, height), Math.max(width, height)]
-  const scale = Math.max(maxSide / long, long > 2 * short ? LONG_PICTURE_SHORT_SIDE / short : 0)
+  const scale = Math.max(maxSide / long, isPng || long > 2 * short ? SCREENSHOT_SHORT_SIDE / short : 0)
   return Math.min(1, scale, Math.sqrt(MAX_PICTURE_PIXELS / (width * height)))
 }
 
@@ -84,7 +84,7 @@ export const pictureTools = {
     const { type, ground } = outputFormatOf(picture)
     let smallest = picture.width * picture.height > MAX_PICTURE_PIXELS ? undefined : file
     for (const { maxSide, quality } of ATTEMPTS) {
-      const scale = scaleFor(picture, maxSide)
+      const scale = scaleFor(picture, file.type === 'image/png', maxSide)
       const size = (side: number) => Math.max(1, Math.floor(side * scale))
       const smaller = await encode(draw(picture, size(picture.width), size(picture.height), ground), type, quality)
       if (!smallest || smaller.size < smallest.size)

@@ -7,6 +7,7 @@ import { revokeFileUrls, toFileWithPreview } from '@/common/files'
 import { siteinfo } from '@/config/siteinfo'
 import { PERMISSION_CARD_INDEX, PERMISSION_CARDS, withPermission } from '@/frame/above/permissions'
 import { hint_text, showActionSheet, toast } from '@/frame/overlays'
+import { convertSvgToPng } from '@/platform/compressPicture'
 import { isPermissionSimulated } from '@/platform/permissions'
 import { canOpenCamera, pickFiles } from '@/platform/pickFiles'
 import { readPictureSize } from '@/platform/pictureSize'
@@ -79,7 +80,8 @@ async function pick(mode: PickMode, kind: 'image' | 'video', count: number): Pro
 
 /** Lets the user pick pictures; returns an empty list if none was picked. `upload_file` compresses and uploads them. */
 export async function camera_album(mode: PickMode = 2, count = 1): Promise<LocalFile[]> {
-  return (await pick(mode, 'image', count)).files.map(file => toFileWithPreview(file))
+  const { files } = await pick(mode, 'image', count)
+  return (await Promise.all(files.map(convertSvgToPng))).map(file => toFileWithPreview(file))
 }
 
 /**

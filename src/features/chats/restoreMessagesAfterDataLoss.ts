@@ -12,15 +12,20 @@ import { updateMessageId } from '@/data/messages/messages'
 import { storeMessagesAndUpdateChats } from '@/data/messages/receive'
 import { isOwnMessage } from '@/data/people/authors'
 import { database } from '@/db/currentDatabase'
+import { DatabaseClosed } from '@/db/database'
 import { CHAT_OF_MESSAGE } from '@/db/messageTables'
 import { isDatabaseInMemory } from '@/db/upkeep/databaseLocation'
 import { hasLostChats, markLostChatsRestored } from '@/db/upkeep/openOrRepair'
 import { showAlert } from '@/frame/overlays'
+import { waitForRetryDelayOrNetwork } from '@/frame/waitForRetryDelayOrNetwork'
 import { catchUp } from '@/messaging/backlog/catchUp'
 import { hasValidOrNoId, normalisePacket } from '@/messaging/connection/normalisePacket'
 import { eventQueue } from '@/messaging/queues'
 
 const MAX_PARALLEL = 4
+const INITIAL_RETRY_DELAY_MS = 1000
+/** A refusal may be a passing fault of the server, so each step is tried this often before the app gives up. */
+const MAX_ATTEMPTS = 5
 
 const findChatsToRestore = (db: Database): Promise<ChatReference[]> => db.all(`SELECT type, sender AS id FROM Replys WHERE type IN ('chat', 'group')
   UNION SELECT 'group', id FROM Groups WHERE remove <> 1 UNION SELECT 'chat', id FROM Users WHERE remove <> 1`)
@@ -43,11 +48,7 @@ async function matchOwnMessages(packets: SocketPacket[], db: Database): Promise<
  * sent at `unreadSince` or later: these may be new, and still arriving on the message channel.
  */
 async function restoreChat({ type, id }: ChatReference, unreadSince: number, db: Database): Promise<void> {
-  const { data } = await (type === 'group' ? getGroupMessage : getp2pMessage)(id, undefined, true).catch((error) => {
-    if (isRefusal(error))
-      return { data: [] }
-    throw error
-  })
+  const { data } = await (type === 'group' ? getGroupMessage : getp2pMessage)(id, undefined, true)
   const isMine = ({ sender, extra }: SocketPacket) => sameId(type === 'group' ? extra : sender, db.userId)
   // The user's own messages are restored as unread: the server doesn't report whether the other side has read them.
   const packets = data.filter(hasValidOrNoId).map(normalisePacket).map((packet): SocketPacket => ({ ...packet, unread: isMine(packet) || Number(packet.timestamp) >= unreadSince ? 1 : 0, loading: 0 }))
@@ -62,6 +63,40 @@ async function rebuildChatList(db: Database): Promise<void> {
   const latest = await db.all<LatestMessage>(`SELECT *, max(timestamp) FROM Messages WHERE type IN ('chat', 'group') GROUP BY type, ${CHAT_OF_MESSAGE}`)
   await upsertChatsFromMessages(latest, db)
   await recountUnreadMessages(await db.all<ChatReference>('SELECT type, sender AS id FROM Replys WHERE badge > 0'), db)
+}
+
+async function retryAfterFailure(work: () => Promise<void>, db: Database): Promise<void> {
+  for (let attempt = 1; ; attempt++) {
+    try {
+      return await work()
+    }
+    catch (error) {
+      if (attempt === MAX_ATTEMPTS || db.closed)
+        throw error
+    }
+    await waitForRetryDelayOrNetwork(INITIAL_RETRY_DELAY_MS * 2 ** (attempt - 1))
+  }
+}
+
+/** Restores all chats, and rebuilds the chat list. Gives up chats that the server refuses, such as groups that were left. */
+async function restoreChats(unreadSince: number, db: Database): Promise<void> {
+  let missingChats = await findChatsToRestore(db)
+  await retryAfterFailure(async () => {
+    const failures: { chat: ChatReference, error: unknown }[] = []
+    const remainingChats = missingChats.values()
+    await Promise.all(Array.from({ length: MAX_PARALLEL }, async () => {
+      for (const chat of remainingChats) {
+        if (db.closed)
+          throw new DatabaseClosed()
+        await restoreChat(chat, unreadSince, db).catch(error => failures.push({ chat, error }))
+      }
+    }))
+    await eventQueue(() => rebuildChatList(db))
+    missingChats = failures.map(({ chat }) => chat)
+    const failure = failures.find(({ error }) => !isRefusal(error)) ?? failures[0]
+    if (failure)
+      throw failure.error
+  }, db).catch(error => isRefusal(error) ? undefined : Promise.reject(error))
 }
 
 let isRunning = false
@@ -83,15 +118,8 @@ export async function restoreMessagesAfterDataLoss(): Promise<void> {
   warnedUser = db.userId
   try {
     // Unread messages must arrive on the message channel first, because restored ones count as read.
-    await catchUp()
-    const unreadSince = serverNow()
-    const remainingChats = await findChatsToRestore(db)
-    const restoreNext = async () => {
-      for (let nextChat = remainingChats.pop(); nextChat; nextChat = remainingChats.pop())
-        await restoreChat(nextChat, unreadSince, db)
-    }
-    await Promise.all(Array.from({ length: MAX_PARALLEL }, restoreNext))
-    await eventQueue(() => rebuildChatList(db))
+    await retryAfterFailure(catchUp, db)
+    await restoreChats(serverNow(), db)
     markLostChatsRestored(db.userId)
   }
   finally {
