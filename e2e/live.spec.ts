@@ -151,11 +151,21 @@ test('leaving while a broadcast is starting cancels it and turns off the camera'
   expect(await openDevices()).toEqual([])
   expect(await requestAs(request, anna, 'GET', `/imRoomInfo/getImRoomIng?roomId=${anna.user.id}&version=1`)).toMatchObject({ flag: false })
 
-  // Signing out ends a broadcast and turns off the camera, too.
-  await openPage(hers, '/pages/live/index')
-  await expectVideoPlaying(videoOf(hers))
-  await startBroadcast(hers)
+  // Signing out ends a broadcast and turns off the camera, too. An earlier start, given up but slow to reach the server,
+  // doesn't replace this broadcast.
+  await devRequest(request, 'fault', { path: '/imRoomInfo/add', mode: 'slow', ms: 5000 })
+  for (const isGivenUp of [true, false]) {
+    await openPage(hers, '/pages/live/index')
+    await expectVideoPlaying(videoOf(hers))
+    await startBroadcast(hers)
+    if (!isGivenUp)
+      break
+    await expect(hers.getByText('创建房间中...')).toBeVisible()
+    await simulatePhoneEvent(hers, 'back')
+    await simulatePhoneEvent(hers, 'back')
+  }
   await expectPage(hers, 'pages/live/live_room')
+  await expect.poll(async () => (await receivedRequests(request, '/imRoomInfo/add')).every(({ answered }) => answered)).toBe(true)
   await openPage(hers, '/pages/member/setting')
   await button(hers, '退出登录').click()
   await dialog(hers).getByRole('button', { name: '确定' }).click()

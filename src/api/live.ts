@@ -39,8 +39,7 @@ export const getImRoomCOde = () => postAndRead('/imRoomInfo/getImRoomCOde', text
  */
 export const getRoomInfo = (roomId: Id, attempt: Pick<AjaxOptions, 'quiet' | 'callerRetries'> = {}) =>
   ajax({ url: '/imRoomInfo/getUserImRoomInfo', params: { roomId }, needToken: true, ...attempt, reads: imRoomInfo })
-export const addRoomInfo = (room: NewRoom, signal: AbortSignal) =>
-  ajax({ url: '/imRoomInfo/add', method: 'POST', data: room, isJson: true, needToken: true, mayBeEmpty: true, signal })
+export const addRoomInfo = (room: NewRoom) => post('/imRoomInfo/add', room)
 export const updateExtend = (uid: Id, extend: string, quiet: boolean) =>
   ajax({ url: '/imRoomInfo/updateExtend', method: 'POST', data: { uid, extend }, isJson: true, needToken: true, mayBeEmpty: true, quiet })
 /**

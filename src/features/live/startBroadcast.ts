@@ -6,6 +6,7 @@ import type { PlaceAddress } from '@/wire/map'
 import { isNoResponseError } from '@/api/client'
 import { addRoomInfo } from '@/api/live'
 import { upload_file } from '@/api/upload'
+import { createQueue } from '@/common/flow/createQueue'
 import { serverNow } from '@/common/time/serverTime'
 import { removeLocalServerHost } from '@/common/trustedUrls'
 import { withLoadingMask } from '@/frame/overlays'
@@ -30,6 +31,12 @@ export interface BroadcastSettings {
 }
 
 /**
+ * Starts broadcasts one after the other, even from different pages: if the user has left the page, its broadcast is
+ * ended before the next one starts. A request that arrived late would end the next one.
+ */
+const enqueueStart = createQueue()
+
+/**
  * Creates the functions with which one page starts a broadcast; the page itself then opens the room's page. A retry
  * reuses the uploaded cover and the id of the room's chat.
  */
@@ -41,11 +48,11 @@ export function createBroadcastStarter(devices: LiveDevices) {
   let mayBeLive = false
   let hasPageClosed = false
 
-  function endUnconfirmed(): void {
+  async function endUnconfirmed(): Promise<void> {
     if (!mayBeLive || !hasPageClosed)
       return
     mayBeLive = false
-    endBroadcastOnServer(undefined, true).catch(error => console.debug('end', error))
+    await endBroadcastOnServer(undefined, true).catch(error => console.debug('end', error))
   }
 
   async function uploadCover(file: LocalFile): Promise<string> {
@@ -87,24 +94,26 @@ export function createBroadcastStarter(devices: LiveDevices) {
       extend: JSON.stringify({ direction, streamType: STREAM_SOURCE.camera, imInfo: group }),
       version: await getRunningVersionCode(),
     } as const
-    const signal = cancelPendingEndRequests()
-    try {
-      await withMask(addRoomInfo(room, signal))
-    }
-    catch (error) {
-      mayBeLive ||= isNoResponseError(error) && !signal.aborted
-      endUnconfirmed()
-      throw error
-    }
-    mayBeLive = false
-    group = ''
-    if (!await canContinue()) {
+    return withMask(enqueueStart(async () => {
+      if (!await canContinue())
+        return false
+      cancelPendingEndRequests()
+      try {
+        await addRoomInfo(room)
+      }
+      catch (error) {
+        mayBeLive ||= isNoResponseError(error)
+        await endUnconfirmed()
+        throw error
+      }
+      mayBeLive = false
+      group = ''
+      if (await canContinue())
+        return true
       devices.closeMicrophone()
-      if (!signal.aborted)
-        await endBroadcastOnServer()
+      await endBroadcastOnServer()
       return false
-    }
-    return true
+    }))
   }
 
   return {
@@ -116,7 +125,7 @@ export function createBroadcastStarter(devices: LiveDevices) {
     /** Call when the page closes: ends a broadcast whose start wasn't confirmed. */
     onPageClosed() {
       hasPageClosed = true
-      endUnconfirmed()
+      enqueueStart(endUnconfirmed)
     },
   }
 }
