@@ -133,6 +133,8 @@ test('leaving while a broadcast is starting cancels it and turns off the camera'
     await devRequest(request, 'fault', { path: '/imRoomInfo/add', mode: 'slow', ms: 3000 })
     await startBroadcast(hers)
     await expect.poll(async () => (await receivedRequests(request, '/imRoomInfo/add')).length).toBe(at + 2)
+    // Changing to a voice room now would turn off the camera of the video room.
+    await expect(button(hers, '语音')).toBeDisabled()
     // A call that could be answered now would be heard by the whole room.
     await requestAs(request, bo, 'POST', '/webrtc/voice', { targetId: anna.user.id })
     await expect.poll(() => receivedRequests(request, '/webrtc/busy')).toHaveLength(at + 1)
