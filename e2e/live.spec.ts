@@ -99,6 +99,16 @@ test('an anchor starts a broadcast, viewers find it, the anchor shares the scree
   await expect(topPage(hers).getByRole('definition')).toHaveText(['0', '0', '1', '0', '0', '0'])
   await expectPage(his, 'pages/live/live_end')
   await expect(topPage(his).getByText('安娜')).toBeVisible()
+
+  // A broadcast whose start got no response may be live. Closing or reloading the app ends it.
+  await openPage(hers, '/pages/live/index')
+  await expectVideoPlaying(videoOf(hers))
+  await devRequest(request, 'fault', { path: '/imRoomInfo/add', mode: 'lose' })
+  await startBroadcast(hers)
+  const isLive = async () => (await requestAs(request, bo, 'GET', `/imRoomInfo/getImRoomIng?roomId=${anna.user.id}&version=1`)).flag
+  await expect.poll(isLive).toBe(true)
+  await hers.reload()
+  await expect.poll(isLive).toBe(false)
 })
 
 test('leaving while a broadcast is starting cancels it and turns off the camera', async ({ browser, request }) => {

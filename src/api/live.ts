@@ -52,7 +52,7 @@ export const getRoomGiftTotal = () => ajax({ url: '/imRoomInfo/getRoomGiftTotal'
  * server supports it.
  */
 export const leaveImRoom = (roomCode?: string, signal?: AbortSignal, quiet = false) =>
-  ajax({ url: '/imRoomInfo/leaveImRoom', method: 'POST', data: { roomCode }, signal, quiet, isJson: true, needToken: true, reads: anchorEndData })
+  ajax({ url: '/imRoomInfo/leaveImRoom', method: 'POST', data: { roomCode }, signal, quiet, keepalive: true, isJson: true, needToken: true, reads: anchorEndData })
 
 /** For how long a super user can ban an anchor from broadcasting: labels, and the `stopType` for `stopLiveRoom` */
 export const BAN_DURATIONS = [['1小时', 1], ['1天', 2], ['3天', 3], ['一个月', 4], ['永久', 5]] as const

@@ -12,6 +12,7 @@ import { removeLocalServerHost } from '@/common/trustedUrls'
 import { withLoadingMask } from '@/frame/overlays'
 import { usePage } from '@/frame/page'
 import { createStillOnPageCheck } from '@/frame/stillOnPageCheck'
+import { onAppUnload } from '@/platform/appLifecycle'
 import { getRunningVersionCode } from '@/platform/appVersion'
 import { getAvatar } from '@/store/avatars'
 import { useUser } from '@/store/user'
@@ -36,6 +37,17 @@ export interface BroadcastSettings {
  */
 const enqueueStart = createQueue()
 
+/** Whether a broadcast may be live without its anchor, because the request that starts it has got no response */
+let mayBeLive = false
+
+async function endUnconfirmedBroadcast(): Promise<void> {
+  if (!mayBeLive)
+    return
+  mayBeLive = false
+  await endBroadcastOnServer(undefined, true).catch(error => console.debug('end', error))
+}
+onAppUnload(endUnconfirmedBroadcast)
+
 /**
  * Creates the functions with which one page starts a broadcast; the page itself then opens the room's page. A retry
  * reuses the uploaded cover and the id of the room's chat.
@@ -44,16 +56,7 @@ export function createBroadcastStarter(devices: LiveDevices) {
   const page = usePage()
   let group = ''
   let uploadedCover: { file: LocalFile, url: string } | undefined
-  /** Whether the room may be live without its anchor, because the request that starts it got no response */
-  let mayBeLive = false
   let hasPageClosed = false
-
-  async function endUnconfirmed(): Promise<void> {
-    if (!mayBeLive || !hasPageClosed)
-      return
-    mayBeLive = false
-    await endBroadcastOnServer(undefined, true).catch(error => console.debug('end', error))
-  }
 
   async function uploadCover(file: LocalFile): Promise<string> {
     if (uploadedCover?.file !== file)
@@ -98,12 +101,15 @@ export function createBroadcastStarter(devices: LiveDevices) {
       if (!await canContinue())
         return false
       cancelPendingEndRequests()
+      const isEarlierUnconfirmed = mayBeLive
+      mayBeLive = true
       try {
         await addRoomInfo(room)
       }
       catch (error) {
-        mayBeLive ||= isNoResponseError(error)
-        await endUnconfirmed()
+        mayBeLive = isEarlierUnconfirmed || isNoResponseError(error)
+        if (hasPageClosed)
+          await endUnconfirmedBroadcast()
         throw error
       }
       mayBeLive = false
@@ -125,7 +131,7 @@ export function createBroadcastStarter(devices: LiveDevices) {
     /** Call when the page closes: ends a broadcast whose start wasn't confirmed. */
     onPageClosed() {
       hasPageClosed = true
-      enqueueStart(endUnconfirmed)
+      enqueueStart(endUnconfirmedBroadcast)
     },
   }
 }
