@@ -79,7 +79,13 @@ test('an anchor starts a broadcast, viewers find it, the anchor shares the scree
   await expect(dialog(hers)).toContainText('您正在直播，离开后直播将结束')
   await dialog(hers).getByRole('button', { name: '取消' }).click()
 
-  // After a reload, no camera opens by itself. The broadcast can be continued, and an anchor who was muted stays muted.
+  await selectMoreOption(hers, '直播方向')
+  await topPage(hers).getByRole('button', { name: '横屏模式' }).click()
+  const isWide = () => videoOf(his).evaluate((video: HTMLVideoElement) => video.videoWidth > video.videoHeight)
+  await expect.poll(isWide).toBe(true)
+
+  // After a reload, no camera opens by itself. The broadcast can be continued with the same screen direction, and an
+  // anchor who was muted stays muted.
   for (const option of ['静音', '取消静音']) {
     await hers.reload()
     await expect(topPage(his).getByText('主播暂时离开')).toBeVisible()
@@ -90,6 +96,7 @@ test('an anchor starts a broadcast, viewers find it, the anchor shares the scree
     await expectToast(hers, `您${option}了`)
   }
   await expectVideoPlaying(videoOf(his))
+  expect(await isWide()).toBe(true)
 
   // The response to ending the broadcast is lost, but it still ends and displays its results.
   await devRequest(request, 'fault', { path: '/imRoomInfo/leaveImRoom', mode: 'lose' })
