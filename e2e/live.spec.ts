@@ -79,7 +79,13 @@ test('an anchor starts a broadcast, viewers find it, the anchor shares the scree
   await expect(dialog(hers)).toContainText('您正在直播，离开后直播将结束')
   await dialog(hers).getByRole('button', { name: '取消' }).click()
 
-  // After a reload, no camera opens by itself. The broadcast can be continued, and an anchor who was muted stays muted.
+  await selectMoreOption(hers, '直播方向')
+  await topPage(hers).getByRole('button', { name: '横屏模式' }).click()
+  const isWide = () => videoOf(his).evaluate((video: HTMLVideoElement) => video.videoWidth > video.videoHeight)
+  await expect.poll(isWide).toBe(true)
+
+  // After a reload, no camera opens by itself. The broadcast can be continued with the same screen direction, and an
+  // anchor who was muted stays muted.
   for (const option of ['静音', '取消静音']) {
     await hers.reload()
     await expect(topPage(his).getByText('主播暂时离开')).toBeVisible()
@@ -90,6 +96,7 @@ test('an anchor starts a broadcast, viewers find it, the anchor shares the scree
     await expectToast(hers, `您${option}了`)
   }
   await expectVideoPlaying(videoOf(his))
+  expect(await isWide()).toBe(true)
 
   // The response to ending the broadcast is lost, but it still ends and displays its results.
   await devRequest(request, 'fault', { path: '/imRoomInfo/leaveImRoom', mode: 'lose' })
@@ -99,6 +106,16 @@ test('an anchor starts a broadcast, viewers find it, the anchor shares the scree
   await expect(topPage(hers).getByRole('definition')).toHaveText(['0', '0', '1', '0', '0', '0'])
   await expectPage(his, 'pages/live/live_end')
   await expect(topPage(his).getByText('安娜')).toBeVisible()
+
+  // A broadcast whose start got no response may be live. Closing or reloading the app ends it.
+  await openPage(hers, '/pages/live/index')
+  await expectVideoPlaying(videoOf(hers))
+  await devRequest(request, 'fault', { path: '/imRoomInfo/add', mode: 'lose' })
+  await startBroadcast(hers)
+  const isLive = async () => (await requestAs(request, bo, 'GET', `/imRoomInfo/getImRoomIng?roomId=${anna.user.id}&version=1`)).flag
+  await expect.poll(isLive).toBe(true)
+  await hers.reload()
+  await expect.poll(isLive).toBe(false)
 })
 
 test('leaving while a broadcast is starting cancels it and turns off the camera', async ({ browser, request }) => {
@@ -133,6 +150,8 @@ test('leaving while a broadcast is starting cancels it and turns off the camera'
     await devRequest(request, 'fault', { path: '/imRoomInfo/add', mode: 'slow', ms: 3000 })
     await startBroadcast(hers)
     await expect.poll(async () => (await receivedRequests(request, '/imRoomInfo/add')).length).toBe(at + 2)
+    // Changing to a voice room now would turn off the camera of the video room.
+    await expect(button(hers, '语音')).toBeDisabled()
     // A call that could be answered now would be heard by the whole room.
     await requestAs(request, bo, 'POST', '/webrtc/voice', { targetId: anna.user.id })
     await expect.poll(() => receivedRequests(request, '/webrtc/busy')).toHaveLength(at + 1)
@@ -151,11 +170,21 @@ test('leaving while a broadcast is starting cancels it and turns off the camera'
   expect(await openDevices()).toEqual([])
   expect(await requestAs(request, anna, 'GET', `/imRoomInfo/getImRoomIng?roomId=${anna.user.id}&version=1`)).toMatchObject({ flag: false })
 
-  // Signing out ends a broadcast and turns off the camera, too.
-  await openPage(hers, '/pages/live/index')
-  await expectVideoPlaying(videoOf(hers))
-  await startBroadcast(hers)
+  // Signing out ends a broadcast and turns off the camera, too. An earlier start, given up but slow to reach the server,
+  // doesn't replace this broadcast.
+  await devRequest(request, 'fault', { path: '/imRoomInfo/add', mode: 'slow', ms: 5000 })
+  for (const isGivenUp of [true, false]) {
+    await openPage(hers, '/pages/live/index')
+    await expectVideoPlaying(videoOf(hers))
+    await startBroadcast(hers)
+    if (!isGivenUp)
+      break
+    await expect(hers.getByText('创建房间中...')).toBeVisible()
+    await simulatePhoneEvent(hers, 'back')
+    await simulatePhoneEvent(hers, 'back')
+  }
   await expectPage(hers, 'pages/live/live_room')
+  await expect.poll(async () => (await receivedRequests(request, '/imRoomInfo/add')).every(({ answered }) => answered)).toBe(true)
   await openPage(hers, '/pages/member/setting')
   await button(hers, '退出登录').click()
   await dialog(hers).getByRole('button', { name: '确定' }).click()

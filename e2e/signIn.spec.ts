@@ -328,19 +328,21 @@ test('a failed sign-in can be repeated and leaves no data behind, and neither do
   await expect.poll(() => receivedRequests(request, '/user/logout')).toHaveLength(1)
 })
 
-test('a banned user is informed and signed out', async ({ page, request }) => {
-  const { user } = await createPerson(request, '林夏')
-  await signIn(page, user.telephone.slice(3), PASSWORD)
-  await expect(page.getByText('空无一人，快找个人聊聊吧~').first()).toBeVisible()
-  const openDevices = await trackDevices(page)
-  await openPage(page, '/pages/index/scan')
-  await expect.poll(openDevices).toEqual(['video'])
-  await devRequest(request, 'ban', { userId: user.id })
-  const dialog = page.getByRole('alertdialog', { name: '登录提示' })
-  await expect(dialog).toContainText('已被系统禁用')
-  expect(await openDevices()).toEqual([])
-  await dialog.getByRole('button').click()
-  await expect(button(page, '登录')).toBeVisible()
+test('a banned user is informed and signed out, and the camera turns off at once', async ({ page, request }) => {
+  for (const path of ['/pages/index/scan', '/pages/live/index']) {
+    const { user } = await createPerson(request, '林夏')
+    await signIn(page, user.telephone.slice(3), PASSWORD)
+    await expect(page.getByText('空无一人，快找个人聊聊吧~').first()).toBeVisible()
+    const openDevices = await trackDevices(page)
+    await openPage(page, path)
+    await expect.poll(openDevices).toEqual(['video'])
+    await devRequest(request, 'ban', { userId: user.id })
+    const dialog = page.getByRole('alertdialog', { name: '登录提示' })
+    await expect(dialog).toContainText('已被系统禁用')
+    await expect.poll(openDevices).toEqual([])
+    await dialog.getByRole('button').click()
+    await expect(button(page, '登录')).toBeVisible()
+  }
 })
 
 test('signing out works when the database can\'t be opened, and the next user can\'t open the account', async ({ browser, request }) => {

@@ -9,7 +9,7 @@ import { channel } from '../channel'
 import { now } from '../clock'
 import { avatarUrl } from '../files/urls'
 import { createReplyWithExtraFields } from '../kernel'
-import { removeFromRoom } from '../live/presence'
+import { removeBannedUser } from '../live/presence'
 import { Refusal } from '../refusal'
 import { findGroupMember, isGroupAdmin } from '../world/groups'
 import { befriend, blocks, blocksAgainst, blocksOf, findBlock, findFriend, findFriendRequestSentBy, friendRequests, friendRequestsFromOrTo, friends, toUserRecordForViewer, unfriend, users, usersByKey } from '../world/people'
@@ -151,7 +151,7 @@ export function blockListRoutes(route: Routes) {
     blocks.add({ uid: actor.id, fid: uid })
     for (const relation of [findUserFollow(actor.id, uid), findUserFollow(uid, actor.id)])
       relation && userFollows.remove(relation.id)
-    removeFromRoom(actor.id, uid)
+    removeBannedUser(actor.id, uid)
     notify(uid, ACTION.blocked, actor.id)
   })
   route.post('/friend/blacklist/:uid', ({ actor, fields }) => {

@@ -159,7 +159,9 @@ it('removes a banned or blocked user at once, and hides the room from them every
   expect((await shutOut()).code).not.toBe(200)
   await anna.phone.post('/imRoomManage/addRoomManage', { roomId: anna.id, manageId: ding.id })
   expect((await shutOut()).code).toBe(200)
+  await anna.phone.post('/imRoomManage/addRoomManage', { roomId: anna.id, manageId: chen.id })
   await anna.phone.request('DELETE', `/friend/blacklist/${chen.id}`)
+  expect((await anna.phone.get(`/imRoomManage/roomManageList?roomId=${anna.id}`)).data).toMatchObject([{ manageId: ding.id }])
   for (const banned of [en, chen]) {
     await vi.waitFor(() => expect(banned.last('kickedOut')).toBeTruthy())
     expect(await banned.enter(anna.id)).toMatchObject({ code: 600, message: '您已被主播拉黑' })

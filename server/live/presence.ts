@@ -7,7 +7,7 @@ import { ACTION } from '@/wire/packets'
 import { LIVE_ROOM_TIMEOUT_MS, ROOM_PRESENCE } from '@/wire/roomEngine'
 import { now } from '../clock'
 import { Refusal } from '../refusal'
-import { broadcasts, broadcastViewers, broadcastViewersOf, currentBroadcastOf, findBroadcastViewer, lastBroadcastOf } from '../world/live'
+import { broadcasts, broadcastViewers, broadcastViewersOf, currentBroadcastOf, findBroadcastViewer, findRoomManager, lastBroadcastOf, roomManagers } from '../world/live'
 import { sessions } from '../world/sessions'
 import { fansOf, findUserFollow } from '../world/userFollows'
 import { ensureCanEnterRoom, isRoomManager, isSuperUser } from './access'
@@ -43,6 +43,14 @@ export function removeFromRoom(anchor: number, uid: number): void {
     return
   sendEventToParticipantSocket(room, person, { hear: 'kickedOut' })
   leaveRoom(room, uid)
+}
+
+/** Removes somebody whom the anchor has blocked, or who was banned, from the anchor's room and its managers. */
+export function removeBannedUser(anchor: number, uid: number): void {
+  const manager = findRoomManager(anchor, uid)
+  if (manager)
+    roomManagers.remove(manager.id)
+  removeFromRoom(anchor, uid)
 }
 
 /** Leaves all rooms but that of `anchor`, because a device can be in only one. The user's own broadcast goes on. */

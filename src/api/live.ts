@@ -39,8 +39,7 @@ export const getImRoomCOde = () => postAndRead('/imRoomInfo/getImRoomCOde', text
  */
 export const getRoomInfo = (roomId: Id, attempt: Pick<AjaxOptions, 'quiet' | 'callerRetries'> = {}) =>
   ajax({ url: '/imRoomInfo/getUserImRoomInfo', params: { roomId }, needToken: true, ...attempt, reads: imRoomInfo })
-export const addRoomInfo = (room: NewRoom, signal: AbortSignal) =>
-  ajax({ url: '/imRoomInfo/add', method: 'POST', data: room, isJson: true, needToken: true, mayBeEmpty: true, signal })
+export const addRoomInfo = (room: NewRoom) => post('/imRoomInfo/add', room)
 export const updateExtend = (uid: Id, extend: string, quiet: boolean) =>
   ajax({ url: '/imRoomInfo/updateExtend', method: 'POST', data: { uid, extend }, isJson: true, needToken: true, mayBeEmpty: true, quiet })
 /**
@@ -53,7 +52,7 @@ export const getRoomGiftTotal = () => ajax({ url: '/imRoomInfo/getRoomGiftTotal'
  * server supports it.
  */
 export const leaveImRoom = (roomCode?: string, signal?: AbortSignal, quiet = false) =>
-  ajax({ url: '/imRoomInfo/leaveImRoom', method: 'POST', data: { roomCode }, signal, quiet, isJson: true, needToken: true, reads: anchorEndData })
+  ajax({ url: '/imRoomInfo/leaveImRoom', method: 'POST', data: { roomCode }, signal, quiet, keepalive: true, isJson: true, needToken: true, reads: anchorEndData })
 
 /** For how long a super user can ban an anchor from broadcasting: labels, and the `stopType` for `stopLiveRoom` */
 export const BAN_DURATIONS = [['1小时', 1], ['1天', 2], ['3天', 3], ['一个月', 4], ['永久', 5]] as const

@@ -10,7 +10,7 @@ import { avatarUrl, originOf } from '../../files/urls'
 import { ensureCanEnterRoom, isBannedFromRoom, isRoomManager, isRoomStaff, isSuperUser } from '../../live/access'
 import { rankVisibleViewers, sendLivePacketToRoom, sendLivePacketToUser } from '../../live/audience'
 import { chargeAndRecordGift, GIFTS, gradeAndDiamondsOf } from '../../live/gifts'
-import { removeFromRoom } from '../../live/presence'
+import { removeBannedUser } from '../../live/presence'
 import { findOrCreateRoomState } from '../../live/roomState'
 import { Refusal } from '../../refusal'
 import { getOrCreateAesKey } from '../../settings'
@@ -141,10 +141,7 @@ export function liveModerationRoutes(route: Routes) {
       throw new Refusal('暂无权限')
     if (!findRoomBan(anchor, uid))
       roomBans.add({ anchor, uid, by: actor.id, time: now() })
-    const manager = findRoomManager(anchor, uid)
-    if (manager)
-      roomManagers.remove(manager.id)
-    removeFromRoom(anchor, uid)
+    removeBannedUser(anchor, uid)
   })
 }
 

@@ -117,8 +117,10 @@ async function confirmResuming(room: CurrentRoom): Promise<void> {
       await new Promise(resolve => setTimeout(resolve, READ_REFUSAL_MS))
   }
   // Opens the camera separately: if it were refused together with the microphone, there would be no sound either.
-  if (isOpen(room) && state.info?.type === ROOM_TYPE.video)
+  if (isOpen(room) && state.info?.type === ROOM_TYPE.video) {
+    await devices.setDirection(state.direction)
     await toastIfDeviceNotOpened('相机', devices.setCamera(true))
+  }
 }
 
 /**

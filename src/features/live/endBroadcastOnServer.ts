@@ -5,12 +5,11 @@ let pendingEnds = new AbortController()
 
 /**
  * Called before a broadcast starts: cancels requests that still try to end an earlier one, because they would end the
- * new one. The returned signal aborts when yet another broadcast starts.
+ * new one.
  */
-export function cancelPendingEndRequests(): AbortSignal {
+export function cancelPendingEndRequests(): void {
   pendingEnds.abort()
   pendingEnds = new AbortController()
-  return pendingEnds.signal
 }
 
 /**

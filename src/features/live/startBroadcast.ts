@@ -6,11 +6,13 @@ import type { PlaceAddress } from '@/wire/map'
 import { isNoResponseError } from '@/api/client'
 import { addRoomInfo } from '@/api/live'
 import { upload_file } from '@/api/upload'
+import { createQueue } from '@/common/flow/createQueue'
 import { serverNow } from '@/common/time/serverTime'
 import { removeLocalServerHost } from '@/common/trustedUrls'
 import { withLoadingMask } from '@/frame/overlays'
 import { usePage } from '@/frame/page'
 import { createStillOnPageCheck } from '@/frame/stillOnPageCheck'
+import { onAppUnload } from '@/platform/appLifecycle'
 import { getRunningVersionCode } from '@/platform/appVersion'
 import { getAvatar } from '@/store/avatars'
 import { useUser } from '@/store/user'
@@ -30,6 +32,23 @@ export interface BroadcastSettings {
 }
 
 /**
+ * Starts broadcasts one after the other, even from different pages: if the user has left the page, its broadcast is
+ * ended before the next one starts. A request that arrived late would end the next one.
+ */
+const enqueueStart = createQueue()
+
+/** Whether a broadcast may be live without its anchor, because the request that starts it has got no response */
+let mayBeLive = false
+
+async function endUnconfirmedBroadcast(): Promise<void> {
+  if (!mayBeLive)
+    return
+  mayBeLive = false
+  await endBroadcastOnServer(undefined, true).catch(error => console.debug('end', error))
+}
+onAppUnload(endUnconfirmedBroadcast)
+
+/**
  * Creates the functions with which one page starts a broadcast; the page itself then opens the room's page. A retry
  * reuses the uploaded cover and the id of the room's chat.
  */
@@ -37,16 +56,7 @@ export function createBroadcastStarter(devices: LiveDevices) {
   const page = usePage()
   let group = ''
   let uploadedCover: { file: LocalFile, url: string } | undefined
-  /** Whether the room may be live without its anchor, because the request that starts it got no response */
-  let mayBeLive = false
   let hasPageClosed = false
-
-  function endUnconfirmed(): void {
-    if (!mayBeLive || !hasPageClosed)
-      return
-    mayBeLive = false
-    endBroadcastOnServer(undefined, true).catch(error => console.debug('end', error))
-  }
 
   async function uploadCover(file: LocalFile): Promise<string> {
     if (uploadedCover?.file !== file)
@@ -87,24 +97,29 @@ export function createBroadcastStarter(devices: LiveDevices) {
       extend: JSON.stringify({ direction, streamType: STREAM_SOURCE.camera, imInfo: group }),
       version: await getRunningVersionCode(),
     } as const
-    const signal = cancelPendingEndRequests()
-    try {
-      await withMask(addRoomInfo(room, signal))
-    }
-    catch (error) {
-      mayBeLive ||= isNoResponseError(error) && !signal.aborted
-      endUnconfirmed()
-      throw error
-    }
-    mayBeLive = false
-    group = ''
-    if (!await canContinue()) {
+    return withMask(enqueueStart(async () => {
+      if (!await canContinue())
+        return false
+      cancelPendingEndRequests()
+      const isEarlierUnconfirmed = mayBeLive
+      mayBeLive = true
+      try {
+        await addRoomInfo(room)
+      }
+      catch (error) {
+        mayBeLive = isEarlierUnconfirmed || isNoResponseError(error)
+        if (hasPageClosed)
+          await endUnconfirmedBroadcast()
+        throw error
+      }
+      mayBeLive = false
+      group = ''
+      if (await canContinue())
+        return true
       devices.closeMicrophone()
-      if (!signal.aborted)
-        await endBroadcastOnServer()
+      await endBroadcastOnServer()
       return false
-    }
-    return true
+    }))
   }
 
   return {
@@ -116,7 +131,7 @@ export function createBroadcastStarter(devices: LiveDevices) {
     /** Call when the page closes: ends a broadcast whose start wasn't confirmed. */
     onPageClosed() {
       hasPageClosed = true
-      endUnconfirmed()
+      enqueueStart(endUnconfirmedBroadcast)
     },
   }
 }

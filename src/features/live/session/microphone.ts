@@ -1,10 +1,13 @@
 import type { RoomChat } from './chat'
 import type { LiveSessionContext } from './context'
 import { shallowRef, watch, watchEffect } from 'vue'
+import { isNoResponseError } from '@/api/client'
 import { createQueue } from '@/common/flow/createQueue'
 import { toastIfDeviceNotOpened } from '@/features/media/deviceErrors'
 import { toast } from '@/frame/overlays'
 import { ROOM_MESSAGE_TYPE } from '@/wire/roomEngine'
+
+const RETRY_DELAY_MS = 2000
 
 /**
  * Controls the user's microphone while on a seat. What the user and the others see as "muted" always follows what the
@@ -27,8 +30,16 @@ export function createOwnSeatMicrophone(context: LiveSessionContext, chat: RoomC
     if (isAnchor && !devices.holdsCallSlot)
       return
     const isOn = devices.media.isMicrophoneOn
-    if (seat.value?.isMuted === isOn)
-      await chat.sendCommand(isOn ? ROOM_MESSAGE_TYPE.microphoneOn : ROOM_MESSAGE_TYPE.microphoneOff, isOn ? '您取消静音了' : '您静音了', { receiveId: me.id }, true).catch(error => console.debug('microphone', error))
+    if (seat.value?.isMuted !== isOn)
+      return
+    try {
+      await chat.sendCommand(isOn ? ROOM_MESSAGE_TYPE.microphoneOn : ROOM_MESSAGE_TYPE.microphoneOff, isOn ? '您取消静音了' : '您静音了', { receiveId: me.id }, true)
+    }
+    catch (error) {
+      console.debug('microphone', error)
+      if (isNoResponseError(error))
+        context.after(RETRY_DELAY_MS, () => enqueue(syncMuteState))
+    }
   }
   watch(() => [devices.media.isMicrophoneOn, devices.holdsCallSlot, seat.value], () => enqueue(syncMuteState))
 

@@ -27,7 +27,7 @@ function guest() {
   onTestFinished(() => devices.close())
   const { media } = devices
   const state = { seats: [], ownSeat: 'none', isFollowing: true, applications: [] } as unknown as LiveSessionContext['state']
-  const visit = { id: ANCHOR, me: { id: ME, name: '博文' }, isAnchor: false, state, devices, isOpen: () => true } as unknown as LiveSessionContext
+  const visit = { id: ANCHOR, me: { id: ME, name: '博文' }, isAnchor: false, state, devices, isOpen: () => true, after: (_: number, work: () => void) => void setTimeout(work) } as unknown as LiveSessionContext
   const sendCommand = vi.fn(async () => {})
   const seats = createRoomSeats(visit, { sendCommand } as unknown as RoomChat)
   let number = 0
@@ -115,8 +115,10 @@ it('keeps an invitation open while the microphone isn\'t available', async () =>
 
 it('reports the microphone\'s real state, whatever has changed it', async () => {
   const { devices, state, sendCommand, sits } = guest()
+  sendCommand.mockRejectedValueOnce(noResponse())
   sits(ANCHOR, ME)
-  await vi.waitFor(() => expect(sendCommand).toHaveBeenLastCalledWith(ROOM_MESSAGE_TYPE.microphoneOff, '您静音了', { receiveId: ME }, true))
+  await vi.waitFor(() => expect(sendCommand).toHaveBeenCalledTimes(2))
+  expect(sendCommand).toHaveBeenLastCalledWith(ROOM_MESSAGE_TYPE.microphoneOff, '您静音了', { receiveId: ME }, true)
   expect(state.ownMicrophone).toBe('muted')
   await devices.setMicrophone(true)
   expect(state.ownMicrophone).toBe('open')
