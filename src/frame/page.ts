@@ -2,7 +2,7 @@ import type { InjectionKey, Ref } from 'vue'
 import type { BackGuard, Hook, OpenPage } from './stack/stack'
 import type { Query } from './stack/urls'
 import { inject, onScopeDispose } from 'vue'
-import { back, backGuardsAllowClosing, isAppInFront, isPageVisible, runPageHook, topPage } from './stack/stack'
+import { activePage, back, backGuardsAllowClosing, isAppInFront, isPageVisible, runPageHook, topPage } from './stack/stack'
 import { waitUntilOnTop as waitUntilPageOnTop } from './stillOnPageCheck'
 
 export const pageKey: InjectionKey<OpenPage> = Symbol('page')
@@ -89,7 +89,7 @@ export function usePage<Handover = unknown, Answer = unknown>() {
     waitUntilOnTop,
     scrollToTop: (behavior?: ScrollBehavior) => scroller?.value?.scrollTo({ top: 0, behavior }),
     /** Whether the user can see the page, possibly through a transparent one */
-    isVisible: () => isAppInFront.value && isPageVisible(page),
+    isVisible: () => isAppInFront.value && !!activePage() && isPageVisible(page),
     close: () => void close(),
     /** Does the same as the back key: closes an open menu of the page, asks about unsaved input, or closes the page. */
     goBack() {

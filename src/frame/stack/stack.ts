@@ -70,6 +70,9 @@ const lowestVisible = computed(() => {
   return lowest
 })
 
+/** Whether a page is on top, or visible behind transparent pages */
+export const isPageVisible = (page: OpenPage): boolean => pages.indexOf(page) >= Math.max(0, lowestVisible.value)
+
 let lastKey = 0
 let navigationGuard: (request: NavigationRequest) => boolean = () => true
 
@@ -85,9 +88,6 @@ export function topPage(): OpenPage | undefined {
 const deactivatedPage = shallowRef<OpenPage>()
 /** The page on top, unless it was deactivated */
 export const activePage = (): OpenPage | undefined => topPage() === deactivatedPage.value ? undefined : topPage()
-
-/** Whether a page is on top, or visible behind transparent pages. While the top page is deactivated, none is. */
-export const isPageVisible = (page: OpenPage): boolean => !!activePage() && pages.indexOf(page) >= Math.max(0, lowestVisible.value)
 
 export function runPageHook(page: OpenPage, hook: Hook, listeners = [...page.hooks[hook]]): Promise<unknown> {
   return Promise.all(listeners.map(async (listener) => {
