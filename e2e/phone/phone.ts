@@ -35,8 +35,6 @@ export interface PhoneState {
   statusBarStyles: { StatusBar?: string, SystemBars?: string }
   /** The names of the files that the app has opened in other apps */
   openedFiles: string[]
-  /** The link that has opened the app last */
-  lastLink?: string
 }
 
 type AppEvent = [name: string, data?: object]
@@ -116,9 +114,6 @@ export async function createPhone(browser: Browser, { serverUrl, ...options }: P
       await sendEvent({ plugin: 'LocalNotifications', name: 'localNotificationActionPerformed', data: { actionId: 'tap', notification } }, true)
     },
 
-    async openLink(url: string): Promise<void> {
-      phone.lastLink = url
-      await sendEvent({ plugin: 'App', name: 'appUrlOpen', data: { url } }, true)
-    },
+    openLink: (url: string) => sendEvent({ plugin: 'App', name: 'appUrlOpen', data: { url } }, true),
   })
 }

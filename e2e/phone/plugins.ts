@@ -109,10 +109,7 @@ function createNotificationPlugins(phone: PhoneState): Plugins {
 function createDevicePlugins(phone: PhoneState): Plugins {
   const { system } = phone
   return {
-    App: {
-      getInfo: () => ({ build: '1', version: '1.0.0' }),
-      getLaunchUrl: () => phone.lastLink ? { url: phone.lastLink } : undefined,
-    },
+    App: { getInfo: () => ({ build: '1', version: '1.0.0' }) },
     Device: {
       getId: () => ({ identifier: `phone-${phone.name}` }),
       getInfo: () => ({ manufacturer: 'Mivora', model: system }),

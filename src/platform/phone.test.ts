@@ -191,18 +191,14 @@ describe('album', () => {
 
 describe('links', () => {
   /**
-   * The link that started the app is delivered to the first listener. `getLaunchUrl` returns the latest link as long as
-   * the app runs, also after a reload.
+   * The link that started the app is delivered to the first listener. On Android, `getLaunchUrl` always returns it, also
+   * after a reload and other links.
    */
   function launchedBy(url: string) {
     let untold: string | undefined = url
-    let last = url
     let heard: ((event: { url: string }) => void) | undefined
     return {
-      open(next: string) {
-        last = next
-        heard!({ url: next })
-      },
+      open: (next: string) => heard!({ url: next }),
       App: {
         async addListener(event: string, listener: (event: { url: string }) => void) {
           if (event !== 'appUrlOpen')
@@ -212,7 +208,7 @@ describe('links', () => {
             listener({ url: untold })
           untold = undefined
         },
-        getLaunchUrl: async () => ({ url: last }),
+        getLaunchUrl: async () => ({ url }),
       },
     }
   }
