@@ -264,7 +264,7 @@ describe('icon of an iPhone', () => {
   })
 })
 
-describe('position on Android', () => {
+describe('position', () => {
   const refusal = (code: string) => Object.assign(new Error('refused'), { code })
   const found = { coords: { latitude: 30, longitude: 120 } }
   const checkPermissions = async () => ({ location: 'granted', coarseLocation: 'granted' })
@@ -273,7 +273,7 @@ describe('position on Android', () => {
     { phone: 'without Google\'s services', code: 'OS-PLUG-GLOC-0015', finds: true },
     { phone: 'whose services never answer', code: 'OS-PLUG-GLOC-0010', finds: true },
     { phone: 'whose owner has refused', code: 'OS-PLUG-GLOC-0003', finds: false },
-  ])('a phone $phone', async ({ code, finds }) => {
+  ])('an Android phone $phone', async ({ code, finds }) => {
     vi.stubGlobal('navigator', { geolocation: { getCurrentPosition: (tell: (position: object) => void) => tell(found) } })
     startApp('android', { '@capacitor/geolocation': { Geolocation: { checkPermissions, getCurrentPosition: async () => {
       throw refusal(code)
@@ -294,6 +294,15 @@ describe('position on Android', () => {
     startApp('android', { '@capacitor/geolocation': { Geolocation: { checkPermissions: async () => permissions, getCurrentPosition } } })
     await (await import('./position')).getDevicePosition()
     expect(getCurrentPosition).toHaveBeenCalledWith(expect.objectContaining({ enableHighAccuracy: isPrecise }))
+  })
+
+  it('an iPhone that searches for 10 s', async () => {
+    startApp('ios', { '@capacitor/geolocation': { Geolocation: { checkPermissions, async getCurrentPosition({ timeout }: { timeout: number }) {
+      if (timeout <= 10_000)
+        throw refusal('OS-PLUG-GLOC-0010')
+      return found
+    } } } })
+    expect((await (await import('./position')).getDevicePosition()).latitude).toBeCloseTo(30, 1)
   })
 })
 
