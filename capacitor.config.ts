@@ -14,7 +14,7 @@ const config: CapacitorConfig = {
   plugins: {
     // iOS applies this again after a camera or browser view was closed.
     StatusBar: { style: Style.Light },
-    // `MainActivity` keeps the app clear of Android's bars where the page can't do that itself.
+    // `MainActivity` keeps the app clear of the keyboard, and of Android's bars where the page can't do that itself.
     SystemBars: { style: Style.Light, insetsHandling: 'disable' },
     Keyboard: { resize: KeyboardResize.None },
     // Encryption must be off: it isn't used, but with it a damaged keystore would make all databases unreadable.

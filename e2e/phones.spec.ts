@@ -118,6 +118,9 @@ for (const system of ['android', 'ios'] as const) {
       const [me] = await createFriends(request, '林夏')
       phone.signIn(me)
       phone.refusedPermissions.push('camera')
+      // On Android, only the second refusal is permanent.
+      if (system === 'android')
+        phone.permissions.camera = 'prompt-with-rationale'
       const page = await phone.startApp()
       await expectPage(page, 'pages/index/index')
       const styles = system === 'android' ? { StatusBar: 'LIGHT', SystemBars: 'LIGHT' } : { StatusBar: 'LIGHT' }

@@ -35,9 +35,7 @@ const BRIDGE_SCRIPTS = {
 /** Each system has its own object that passes calls from the page to the phone. */
 const MESSAGE_HANDLERS = {
   android: `window.androidBridge = { postMessage: json => callPhone(JSON.parse(json)) }`,
-  // iPhones answer questions about their configuration as the result of a prompt.
-  ios: `window.webkit = { messageHandlers: { bridge: { postMessage: callPhone } } }
-    window.prompt = () => 'false'`,
+  ios: `window.webkit = { messageHandlers: { bridge: { postMessage: callPhone } } }`,
 }
 
 const createPageScript = (system: PhoneSystem) => `if (location.origin === '${APP_ORIGIN}' && window === window.top) {

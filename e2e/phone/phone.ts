@@ -17,7 +17,8 @@ export interface PhoneState {
   preferences: Map<string, string>
   /** The system's secure storage */
   secrets: Map<string, string>
-  permissions: Record<PermissionName, 'prompt' | 'granted' | 'denied'>
+  /** After the first refusal, Android's state is "prompt-with-rationale", and it may ask again. */
+  permissions: Record<PermissionName, 'prompt' | 'prompt-with-rationale' | 'granted' | 'denied'>
   /** The permissions that the owner refuses when asked */
   refusedPermissions: PermissionName[]
   /** The permissions that the system has asked the owner for, in their order */
@@ -35,8 +36,6 @@ export interface PhoneState {
   statusBarStyles: { StatusBar?: string, SystemBars?: string }
   /** The names of the files that the app has opened in other apps */
   openedFiles: string[]
-  /** The link that has opened the app last */
-  lastLink?: string
 }
 
 type AppEvent = [name: string, data?: object]
@@ -69,12 +68,14 @@ export async function createPhone(browser: Browser, { serverUrl, ...options }: P
     refusedPermissions: [],
     questions: [],
     async askOwner(permission) {
-      if (phone.permissions[permission] !== 'prompt')
+      const before = phone.permissions[permission]
+      if (before === 'granted' || before === 'denied')
         return
       phone.questions.push(permission)
       await sendAppEvents('question')
       await new Promise(resolve => setTimeout(resolve, READING_TIME_MS))
-      phone.permissions[permission] = phone.refusedPermissions.includes(permission) ? 'denied' : 'granted'
+      const refusal = phone.system === 'android' && before === 'prompt' ? 'prompt-with-rationale' : 'denied'
+      phone.permissions[permission] = phone.refusedPermissions.includes(permission) ? refusal : 'granted'
       await sendAppEvents('answer')
     },
     notifications: new Map(),
@@ -116,9 +117,6 @@ export async function createPhone(browser: Browser, { serverUrl, ...options }: P
       await sendEvent({ plugin: 'LocalNotifications', name: 'localNotificationActionPerformed', data: { actionId: 'tap', notification } }, true)
     },
 
-    async openLink(url: string): Promise<void> {
-      phone.lastLink = url
-      await sendEvent({ plugin: 'App', name: 'appUrlOpen', data: { url } }, true)
-    },
+    openLink: (url: string) => sendEvent({ plugin: 'App', name: 'appUrlOpen', data: { url } }, true),
   })
 }

@@ -67,7 +67,7 @@ function createPermissionPlugins({ system, permissions, askOwner }: PhoneState):
     Camera: {
       checkPermissions: cameraStates,
       async requestPermissions({ permissions: [name] }) {
-        if (cameraStates()[name as 'camera' | 'photos'] === 'prompt')
+        if (cameraStates()[name as 'camera' | 'photos'] !== 'granted')
           await askOwner(name)
         return cameraStates()
       },
@@ -82,7 +82,7 @@ function createNotificationPlugins(phone: PhoneState): Plugins {
       checkPermissions: () => ({ display: permissions.notifications }),
       async requestPermissions() {
         await askOwner('notifications')
-        return { display: permissions.notifications }
+        return { display: permissions.notifications === 'granted' ? 'granted' : 'denied' }
       },
       schedule({ notifications: scheduled }) {
         for (const notification of scheduled) {
@@ -109,10 +109,7 @@ function createNotificationPlugins(phone: PhoneState): Plugins {
 function createDevicePlugins(phone: PhoneState): Plugins {
   const { system } = phone
   return {
-    App: {
-      getInfo: () => ({ build: '1', version: '1.0.0' }),
-      getLaunchUrl: () => phone.lastLink ? { url: phone.lastLink } : undefined,
-    },
+    App: { getInfo: () => ({ build: '1', version: '1.0.0' }) },
     Device: {
       getId: () => ({ identifier: `phone-${phone.name}` }),
       getInfo: () => ({ manufacturer: 'Mivora', model: system }),

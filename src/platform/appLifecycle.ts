@@ -10,9 +10,6 @@ export interface SystemEventListener {
   link: (text: string) => void
 }
 
-/** Session-storage key of the link that was opened last, so that a reload doesn't open it again */
-const OPENED_LINK_KEY = 'openedLink'
-
 /**
  * Returns the link in the parameters of a shared URL, if any, and removes them from the address bar, so that a reload
  * doesn't open the link again.
@@ -55,15 +52,8 @@ export async function listenToSystemEvents(listener: SystemEventListener): Promi
     App.addListener('appStateChange', ({ isActive }) => isActive ? listener.front() : listener.hidden())
   }
   App.addListener('backButton', listener.backKey)
-  const open = (url: string) => {
-    sessionStorage.setItem(OPENED_LINK_KEY, url)
-    listener.link(url)
-  }
-  App.addListener('appUrlOpen', ({ url }) => open(url))
-  // Some phones report the link that started the app twice, or again after a reload. It must be opened only once.
-  const launched = await App.getLaunchUrl()
-  if (launched?.url && launched.url !== sessionStorage.getItem(OPENED_LINK_KEY))
-    open(launched.url)
+  // The link that started the app arrives here, too, and only once. `getLaunchUrl` would return it again after a reload.
+  App.addListener('appUrlOpen', ({ url }) => listener.link(url))
 }
 
 /**

@@ -191,18 +191,14 @@ describe('album', () => {
 
 describe('links', () => {
   /**
-   * The link that started the app is delivered to the first listener. `getLaunchUrl` returns the latest link as long as
-   * the app runs, also after a reload.
+   * The link that started the app is delivered to the first listener. On Android, `getLaunchUrl` always returns it, also
+   * after a reload and other links.
    */
   function launchedBy(url: string) {
     let untold: string | undefined = url
-    let last = url
     let heard: ((event: { url: string }) => void) | undefined
     return {
-      open(next: string) {
-        last = next
-        heard!({ url: next })
-      },
+      open: (next: string) => heard!({ url: next }),
       App: {
         async addListener(event: string, listener: (event: { url: string }) => void) {
           if (event !== 'appUrlOpen')
@@ -212,7 +208,7 @@ describe('links', () => {
             listener({ url: untold })
           untold = undefined
         },
-        getLaunchUrl: async () => ({ url: last }),
+        getLaunchUrl: async () => ({ url }),
       },
     }
   }
@@ -268,7 +264,7 @@ describe('icon of an iPhone', () => {
   })
 })
 
-describe('position on Android', () => {
+describe('position', () => {
   const refusal = (code: string) => Object.assign(new Error('refused'), { code })
   const found = { coords: { latitude: 30, longitude: 120 } }
   const checkPermissions = async () => ({ location: 'granted', coarseLocation: 'granted' })
@@ -277,7 +273,7 @@ describe('position on Android', () => {
     { phone: 'without Google\'s services', code: 'OS-PLUG-GLOC-0015', finds: true },
     { phone: 'whose services never answer', code: 'OS-PLUG-GLOC-0010', finds: true },
     { phone: 'whose owner has refused', code: 'OS-PLUG-GLOC-0003', finds: false },
-  ])('a phone $phone', async ({ code, finds }) => {
+  ])('an Android phone $phone', async ({ code, finds }) => {
     vi.stubGlobal('navigator', { geolocation: { getCurrentPosition: (tell: (position: object) => void) => tell(found) } })
     startApp('android', { '@capacitor/geolocation': { Geolocation: { checkPermissions, getCurrentPosition: async () => {
       throw refusal(code)
@@ -298,6 +294,15 @@ describe('position on Android', () => {
     startApp('android', { '@capacitor/geolocation': { Geolocation: { checkPermissions: async () => permissions, getCurrentPosition } } })
     await (await import('./position')).getDevicePosition()
     expect(getCurrentPosition).toHaveBeenCalledWith(expect.objectContaining({ enableHighAccuracy: isPrecise }))
+  })
+
+  it('an iPhone that searches for 10 s', async () => {
+    startApp('ios', { '@capacitor/geolocation': { Geolocation: { checkPermissions, async getCurrentPosition({ timeout }: { timeout: number }) {
+      if (timeout <= 10_000)
+        throw refusal('OS-PLUG-GLOC-0010')
+      return found
+    } } } })
+    expect((await (await import('./position')).getDevicePosition()).latitude).toBeCloseTo(30, 1)
   })
 })
 

@@ -8,6 +8,8 @@ export interface Position {
 }
 
 const POSITION_OPTIONS = { enableHighAccuracy: true, timeout: 10_000, maximumAge: 60_000 }
+/** Indoors, iPhones search for about 10 s before they return the best position that they have found. */
+const IPHONE_TIMEOUT_MS = 20_000
 
 let simulatedPosition: Position | undefined
 onDevPanelMessage('position', ({ at }) => {
@@ -27,7 +29,8 @@ async function locateByPhone() {
   // Users who allow only the approximate position would be asked for the precise one each time.
   const isApproximate = permissions?.coarseLocation === 'granted' && permissions.location !== 'granted'
   try {
-    return await Geolocation.getCurrentPosition({ ...POSITION_OPTIONS, enableHighAccuracy: !isApproximate })
+    const timeout = platform === 'ios' ? IPHONE_TIMEOUT_MS : POSITION_OPTIONS.timeout
+    return await Geolocation.getCurrentPosition({ ...POSITION_OPTIONS, timeout, enableHighAccuracy: !isApproximate })
   }
   catch (error) {
     // On Android, the plug-in needs location services that many phones in China lack. The web view finds the position

@@ -15,7 +15,7 @@ import com.getcapacitor.BridgeActivity;
 
 public class MainActivity extends BridgeActivity {
 
-    /** From this version on, Android draws the system's bars over apps. */
+    /** From this version on, Android draws the system's bars and the keyboard over apps. */
     private static final int ANDROID_WITH_BARS_OVER_APPS = 35;
     /** From this version on, web views tell their page which parts the bars cover. */
     private static final int WEB_VIEW_WITH_SAFE_AREAS = 140;
@@ -28,9 +28,9 @@ public class MainActivity extends BridgeActivity {
             getIntent().replaceExtras((Bundle) null);
         }
         super.load();
-        if (Build.VERSION.SDK_INT >= ANDROID_WITH_BARS_OVER_APPS && getWebViewVersion() < WEB_VIEW_WITH_SAFE_AREAS) {
+        if (Build.VERSION.SDK_INT >= ANDROID_WITH_BARS_OVER_APPS) {
             // Not the content view: the keyboard plug-in replaces its listener.
-            keepClearOfBars((View) getBridge().getWebView().getParent());
+            keepClearOfKeyboardAndBars((View) getBridge().getWebView().getParent());
         }
     }
 
@@ -39,14 +39,18 @@ public class MainActivity extends BridgeActivity {
         return webView == null ? 0 : Integer.parseInt(webView.versionName.replaceAll("\\D.*", ""));
     }
 
-    /** Moves the content of a view away from the system's bars and the keyboard. */
-    private void keepClearOfBars(View container) {
+    /**
+     * Moves the content of a view away from the keyboard, as earlier versions of Android do, and from the system's bars
+     * if the page can't do that itself.
+     */
+    private void keepClearOfKeyboardAndBars(View container) {
+        int bars = WindowInsetsCompat.Type.systemBars() | WindowInsetsCompat.Type.displayCutout();
+        int keyboard = WindowInsetsCompat.Type.ime();
+        int avoided = getWebViewVersion() < WEB_VIEW_WITH_SAFE_AREAS ? bars | keyboard : keyboard;
         ViewCompat.setOnApplyWindowInsetsListener(container, (view, insets) -> {
-            Insets covered = insets.getInsets(
-                WindowInsetsCompat.Type.systemBars() | WindowInsetsCompat.Type.displayCutout() | WindowInsetsCompat.Type.ime()
-            );
+            Insets covered = insets.getInsets(avoided);
             view.setPadding(covered.left, covered.top, covered.right, covered.bottom);
-            return WindowInsetsCompat.CONSUMED;
+            return insets.inset(covered);
         });
         // The app chooses the colour of the status bar's text. The background must match it.
         container.getViewTreeObserver().addOnPreDrawListener(() -> {
