@@ -195,7 +195,7 @@ test('a call packet whose response is lost is sent again and doesn\'t affect the
     await button(hers, '取消').click()
     await expect(incomingCall(his)).toBeHidden()
   }
-  // She hangs up without a network, and he calls back before her app has reported it.
+  // Anna hangs up without a network, and Bo calls back before her app has reported it.
   await startCall(hers, his, bo)
   await hers.context().setOffline(true)
   await button(hers, '挂断').click()

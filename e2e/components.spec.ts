@@ -1,5 +1,6 @@
 import type { Locator, Page } from '@playwright/test'
 import jsQR from 'jsqr'
+import { createInputMethod } from './inputMethod'
 import { button, createPerson, expectPage, openApp, openPage, receivedRequests, simulatePhoneEvent, topPage, waitForAnimations } from './people'
 import { expect, test } from './test'
 
@@ -112,22 +113,6 @@ test('the keypad accepts six digits by tap or keyboard', async ({ browser, reque
   await page.keyboard.press('8')
   await shown('31418')
 })
-
-/** Types like an input method: letters are part of a composition until the chosen word replaces them. */
-async function createInputMethod(page: Page) {
-  const devtools = await page.context().newCDPSession(page)
-  async function compose(letters: string) {
-    for (let length = 1; length <= letters.length; length++)
-      await devtools.send('Input.imeSetComposition', { text: letters.slice(0, length), selectionStart: length, selectionEnd: length })
-  }
-  async function write(letters: string, word: string) {
-    await compose(letters)
-    await devtools.send('Input.insertText', { text: word })
-  }
-  /** Presses Enter on Android's on-screen keyboard, whose keys have no `code`. */
-  const pressEnterOnScreen = () => devtools.send('Input.dispatchKeyEvent', { type: 'keyDown', key: 'Enter', text: '\r', windowsVirtualKeyCode: 13 })
-  return { compose, write, pressEnterOnScreen }
-}
 
 test('a field waits for pinyin input to finish, and keeps the keyboard open when it is cleared', async ({ browser, request }) => {
   const page = await openSamples({ browser, request })

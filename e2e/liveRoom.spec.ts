@@ -1,6 +1,7 @@
 import type { Browser, Page } from '@playwright/test'
 import type { Person } from './people'
 import { expectVideoPlaying, trackDevices } from './devices'
+import { createInputMethod } from './inputMethod'
 import { button, createFriends, createPerson, devRequest, expectHint, expectPage, fieldByPlaceholder, openApp, openPage, receivedRequests, requestAs, simulatePhoneEvent, tapAndPause, topPage, waitForAnimations } from './people'
 import { expect, test } from './test'
 
@@ -72,8 +73,8 @@ test('viewer and anchor see each other\'s messages in order, and both learn when
   await expect(liveChat(hers).getByRole('button')).toHaveText([/博文：\s*第二句/, /博文：\s*<b>你好♥/])
   // Android's keyboards compose each word, and "发送" doesn't end the composition.
   await fieldByPlaceholder(hers, '说点什么!').click()
-  const keyboard = await hers.context().newCDPSession(hers)
-  await keyboard.send('Input.imeSetComposition', { text: 'Welcome', selectionStart: 7, selectionEnd: 7 })
+  const { compose } = await createInputMethod(hers)
+  await compose('Welcome')
   await button(hers, '发送').click()
   await expect(liveChat(his)).toContainText(/主播：\s*Welcome/)
   await expect(fieldByPlaceholder(hers, '说点什么!')).toHaveValue('')

@@ -15,7 +15,7 @@ let hasListened = false
 let isRestarting = false
 let isEnding = false
 
-function start() {
+function startServer() {
   if (followsSources)
     watchServerCode()
   isRestarting = false
@@ -25,7 +25,7 @@ function start() {
   server.on('exit', (code) => {
     server = undefined
     if (isRestarting && !isEnding)
-      start()
+      startServer()
     else if (followsSources && hasListened && code && !isEnding)
       console.log('服务器已停止，代码改动后会重新启动。')
     else
@@ -33,18 +33,18 @@ function start() {
   })
 }
 
-function restart() {
+function restartServer() {
   if (!server)
-    return start()
+    return startServer()
   isRestarting = true
   // The server saves its data before it exits.
   server.kill()
 }
 
-/** Leaves out tests and the temporary files of editors. New folders have no ending. */
-const CODE = /^[\w-]+(?:\.(?:ts|json))?$/
+/** Leaves out tests and the temporary files of editors. Names without an ending are those of new folders. */
+const CODE_NAME = /^[\w-]+(?:\.(?:ts|json))?$/
 /** An editor or version control may write many files at once. */
-const DELAY_MS = 200
+const RESTART_DELAY_MS = 200
 
 let watchers = []
 let restartTimer
@@ -58,14 +58,14 @@ function watchServerCode() {
   const folders = JSON.parse(readFileSync('server/codeFolders.json', 'utf8')).flatMap(folder =>
     [folder, ...readdirSync(folder, { recursive: true, withFileTypes: true }).filter(entry => entry.isDirectory()).map(({ parentPath, name }) => join(parentPath, name))])
   watchers = folders.map(folder => watch(folder, (_, name) => {
-    if (!CODE.test(name))
+    if (!CODE_NAME.test(name))
       return
     clearTimeout(restartTimer)
-    restartTimer = setTimeout(restart, DELAY_MS)
+    restartTimer = setTimeout(restartServer, RESTART_DELAY_MS)
   }).on('error', () => {}))
 }
 
-start()
+startServer()
 // Ctrl+C also reaches the server, which saves its data and exits; this process follows it.
 process.on('SIGINT', () => {
   isEnding = true

@@ -7,7 +7,7 @@ import { Fields } from './fields'
 import { basicMode } from './messaging/basicMode'
 import { Refusal } from './refusal'
 import { findSessionByShopTicket } from './shop/ticket'
-import { chargeForWriting } from './world/collection'
+import { writeListener } from './world/collection'
 import { runOnce } from './world/idempotency'
 import { users } from './world/people'
 import { findSessionByToken } from './world/sessions'
@@ -94,7 +94,7 @@ function createEndpointMethods<Given extends RequestContext & Partial<SignedInRe
       }
       server.route({ method, url, async handler(request, reply) {
         const given = authenticate({ fields: new Fields(request), request, reply })
-        return given.actor ? chargeForWriting.run(chargeForRequest(request, given.actor.id), handle, given) : handle(given)
+        return given.actor ? writeListener.run(chargeForRequest(request, given.actor.id), handle, given) : handle(given)
       } })
     }
     return { get: method('GET'), post: method('POST'), put: method('PUT'), patch: method('PATCH'), delete: method('DELETE') }

@@ -39,7 +39,7 @@ export function ensureBelowByteLimit(request: FastifyRequest, uid: number): void
 
 /**
  * Charges a user for the size of a request, and returns the function that charges for what it stores, to be passed to
- * `chargeForWriting.run`. Throws if the user has reached a limit.
+ * `writeListener.run`. Throws if the user has reached a limit.
  */
 export function chargeForRequest(request: FastifyRequest, uid: number): (length: number) => void {
   if (isFree(request))

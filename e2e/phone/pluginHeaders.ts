@@ -4,7 +4,7 @@ import { join } from 'node:path'
 export type PhoneSystem = 'android' | 'ios'
 
 /** What a phone tells the app about a plug-in. A method without `rtype` returns nothing or calls back. */
-export interface PluginHeader {
+interface PluginHeader {
   name: string
   methods: { name: string, rtype?: string }[]
 }

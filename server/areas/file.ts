@@ -15,7 +15,7 @@ import { isPrivateBucket, isValidUrlSignature, originOf, signedFileUrl } from '.
 import { drawPictureForFileName } from '../pictures/defaultPicture'
 import { Refusal } from '../refusal'
 import { PRIVATE_FOLDER } from '../shop/pictures'
-import { chargeForWriting } from '../world/collection'
+import { writeListener } from '../world/collection'
 import { users } from '../world/people'
 import { isValidSignature, signText } from '../world/secret'
 import { chargeForRequest } from '../writeLimits'
@@ -142,7 +142,7 @@ export function uploadAndDownloadRoutes(route: Routes) {
       admitted = { ...permit, charge: chargeForRequest(context.request, permit.actor.id) }
     })
     const { actor, bucket, name, charge } = admitted!
-    return chargeForWriting.run(charge, () => upload(context, actor, file, bucket, name))
+    return writeListener.run(charge, () => upload(context, actor, file, bucket, name))
   })
 
   /** Stores a file under a random name; only the extension comes from the app. */

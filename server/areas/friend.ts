@@ -97,7 +97,7 @@ export function friendRoutes(route: Routes) {
   route.post('/friend/groupApply', (request) => {
     const groupId = request.fields.number('groupId')
     const user = getAddressee(request)
-    // There is no group when the user has met the other one in a meeting.
+    // The app sends 0 for people from a meeting, who needn't have a group in common.
     if (groupId && !(findGroupMember(groupId, request.actor.id) && findGroupMember(groupId, user.id)))
       throw new Refusal('对方不在该群聊中')
     if (user.groupAdd && !isGroupAdmin(request.actor.id, groupId))
@@ -125,7 +125,7 @@ export function friendRoutes(route: Routes) {
     if (!unfriend(actor.id, uid))
       return
     notify(uid, ACTION.unfriended, actor.id)
-    // The user's other devices remove the friend, too, and delete the chat: they see that the user is the sender.
+    // The user's other devices remove the friend and the chat, too. They recognise this packet by its sender: the user.
     channel.deliver(actor.id, { action: ACTION.unfriended, sender: String(actor.id), receiver: String(uid), content: '', timestamp: now() }, session)
   })
 }

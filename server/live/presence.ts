@@ -24,7 +24,7 @@ export function notifyFollowersOfLiveChange(anchor: number): void {
   fansOf(anchor).forEach(({ uid }) => sendLivePacketToUser(uid, ACTION.liveFollowed, anchor, {}))
 }
 
-export function leaveRoom(room: LiveRoomState, uid: number): void {
+function leaveRoom(room: LiveRoomState, uid: number): void {
   const person = room.participants.get(uid)
   if (!person || !room.participants.delete(uid))
     return

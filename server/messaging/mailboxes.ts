@@ -4,7 +4,7 @@ import type { Session } from '../world/sessions'
 import { DAY_MS } from '@/common/time/time'
 import { createPacketMatcher, packetDefinitionOf } from '@/wire/packets'
 import { now } from '../clock'
-import { ringingInvitations } from '../world/calls'
+import { findRingingInvitations } from '../world/calls'
 import { members, membershipsOf } from '../world/groups'
 import { copiesOfPacket, findMailbox, mailboxes, mailboxesOf, packetsInMailbox, positionsOfMailbox, removePacketFromMailbox, unconfirmedPackets } from '../world/mailboxes'
 import { sessionsOf } from '../world/sessions'
@@ -111,7 +111,7 @@ const MISSED = { state: 0 }
 
 /** Turns invitations to calls that no longer ring into missed calls. Returns all other packets unchanged. */
 function markMissedCalls(packets: Readonly<UnconfirmedPacket>[]): Readonly<UnconfirmedPacket>[] {
-  const ringing = ringingInvitations()
+  const ringing = findRingingInvitations()
   return packets.map(one => isCallInvitation(one.packet) && !ringing.has(one.packet.id!) ? { ...one, packet: { ...one.packet, ...MISSED } } : one)
 }
 
@@ -151,7 +151,7 @@ export function collectUrgentPackets(installation: Installation): Packet[] {
   const queue = [...mailboxPackets, ...findRecentUnconfirmedGroupPackets(mailbox, LONG_BACKLOG)].sort(byId)
   const newestFirst = queue.length > LONG_BACKLOG ? queue.filter(({ packet }) => packetDefinitionOf(packet)?.to === 'chats').slice(-LATEST_COUNT).reverse() : []
   const latest = newestFirst.slice(0, countFittingPackets(newestFirst, MAX_URGENT_LENGTH)).reverse()
-  const ringing = ringingInvitations()
+  const ringing = findRingingInvitations()
   return [...mailboxPackets.filter(({ packet }) => ringing.has(packet.id!)), ...latest].map(({ packet }) => packet)
 }
 
@@ -191,7 +191,7 @@ export function confirmPacket(installation: Installation, action: string, packet
 export function confirmBacklogUntil(installation: Installation, until?: number): void {
   const { id, handedOut = 0 } = mailboxOf(installation)
   const last = until ?? handedOut
-  const ringing = ringingInvitations()
+  const ringing = findRingingInvitations()
   packetsInMailbox(id).filter(one => one.id <= last && !ringing.has(one.packet.id!)).forEach(one => unconfirmedPackets.remove(one.id))
   confirmAllGroupsUntil(id, last)
 }

@@ -50,7 +50,10 @@ function findMessageRefusal(uid: number, peer: number): string | undefined {
   return isService || findFriend(peer, uid) || areColleagues(uid, peer) ? undefined : NOT_A_FRIEND
 }
 
-/** For lists of people: with thousands, throwing and catching refusals would block the server. */
+/**
+ * Whether a user may message another one. Use this for lists of people: with thousands, throwing and catching refusals
+ * would block the server.
+ */
 export const canMessageUser = (uid: number, peer: number): boolean => !findMessageRefusal(uid, peer)
 
 export function ensureCanMessageUser(uid: number, peer: number): void {

@@ -39,8 +39,8 @@ export function updateCallMember(call: Readonly<Call>, uid: number, fields: Part
   return calls.change(call.id, { members })
 }
 
-/** The ids of all packets that have invited somebody to a call who can still answer */
-export function ringingInvitations(): Set<number> {
+/** Returns the ids of all packets with an invitation to a call that still rings. */
+export function findRingingInvitations(): Set<number> {
   const ringing = calls.all().flatMap(({ members }) => members.filter(({ state, invitedAt }) => state === 'rings' && now() - invitedAt < RINGING_MS))
   return new Set(ringing.flatMap(({ invitation }) => invitation ?? []))
 }

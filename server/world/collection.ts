@@ -69,11 +69,11 @@ class BatchWriter {
 }
 
 /** While a user's request is handled: receives the length of each line that it adds to the journal. */
-export const chargeForWriting = new AsyncLocalStorage<(length: number) => void>()
+export const writeListener = new AsyncLocalStorage<(length: number) => void>()
 
 function addLine(line: string): void {
   pendingLines.push(line)
-  chargeForWriting.getStore()?.(line.length)
+  writeListener.getStore()?.(line.length)
 }
 
 function logChange(name: string, change: Change): void {

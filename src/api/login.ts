@@ -16,12 +16,15 @@ async function withHashedPassword<T extends { telephone: string, password: strin
   return { ...fields, password: await hashWithServerSalt(fields.password, fields.telephone) }
 }
 
+/** Identifies the user by telephone number or, when signing in with one tap, by the carrier's `openid` */
+type CodeRequestData = { telephone: string } | { openid: string }
+
 /**
  * Creates the options for a request with a verification code. The code is valid only once, so a retry after a lost
- * response needs the same idempotency key. Requests for another number don't wait for it.
+ * response needs the same idempotency key. Requests for different people don't join each other.
  */
-const createCodeRequest = (url: string, data: { telephone: string } | { openid: string }) => ({ url, method: 'POST', data, isJson: true, makes: `${url} for ${'openid' in data ? data.openid : data.telephone}` })
-const signIn = (url: string, data: Parameters<typeof createCodeRequest>[1]): Promise<SignInReply> => ajax({ reads: currentUser, ...createCodeRequest(url, data) })
+const createCodeRequest = (url: string, data: CodeRequestData) => ({ url, method: 'POST', data, isJson: true, makes: `${url} for ${'openid' in data ? data.openid : data.telephone}` })
+const signIn = (url: string, data: CodeRequestData): Promise<SignInReply> => ajax({ reads: currentUser, ...createCodeRequest(url, data) })
 
 export async function login(fields: LoginFields): Promise<PasswordReply> {
   return ajax({ reads: passwordReply, url: '/user/login', method: 'POST', data: await withHashedPassword(fields) })

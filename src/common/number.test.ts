@@ -3,7 +3,7 @@ import { get_grade, gradeInfo } from './account/grades'
 import { price } from './money'
 import { fill_in_zero, format_file_size, formatMinutesAndSeconds, get_distance, intercept } from './number'
 import { get_text_length } from './texts/shorten'
-import { get_time } from './time/parseChineseDate'
+import { get_time } from './time/chineseDate'
 import { convertRepeatTime, parseRepeatString } from './time/weekdays'
 
 it.each([

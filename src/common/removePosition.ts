@@ -22,12 +22,12 @@ function blankTexts(bytes: Bytes, text: string, pattern: RegExp): void {
 const XMP_POSITION = /:\w*(?:GPS|Latitude|Longitude)\w*(?:\s*=\s*["']|>)(?<value>[^"'<]+)/gi
 
 const EXIF_START = /II\*\0|MM\0\*/g
-const EXIF_ENTRY_SIZE = 12
-/** Sizes of the types of Exif values, by the type's number */
-const EXIF_TYPE_SIZES = [0, 1, 1, 2, 4, 8, 1, 1, 2, 4, 8]
+const EXIF_ENTRY_BYTES = 12
+/** How long a value of each Exif type is, by the type's number */
+const EXIF_TYPE_BYTES = [0, 1, 1, 2, 4, 8, 1, 1, 2, 4, 8]
 const GPS_DIRECTORY_TAG = 0x8825
 const MAX_GPS_TAG = 0x1F
-const MAX_GPS_VALUE_SIZE = 1000
+const MAX_GPS_VALUE_BYTES = 1000
 
 /** Overwrites the directory with GPS values in the Exif data that begins at `start`. */
 function blankExifPosition(bytes: Bytes, start: number): void {
@@ -35,19 +35,19 @@ function blankExifPosition(bytes: Bytes, start: number): void {
   const isLittleEndian = bytes[start] === 0x49
   const short = (at: number) => exif.getUint16(at, isLittleEndian)
   const long = (at: number) => exif.getUint32(at, isLittleEndian)
-  const entriesOf = (directory: number) => Array.from({ length: short(directory) }, (_, index) => directory + 2 + index * EXIF_ENTRY_SIZE)
+  const entriesOf = (directory: number) => Array.from({ length: short(directory) }, (_, index) => directory + 2 + index * EXIF_ENTRY_BYTES)
   try {
     const pointer = entriesOf(long(4)).find(entry => short(entry) === GPS_DIRECTORY_TAG)
     if (!pointer)
       return
     const directory = long(pointer + 8)
-    const values = entriesOf(directory).map(entry => ({ tag: short(entry), size: long(entry + 4) * EXIF_TYPE_SIZES[short(entry + 2)], at: long(entry + 8) }))
-    if (!values.every(({ tag, size }) => tag <= MAX_GPS_TAG && size <= MAX_GPS_VALUE_SIZE))
+    const values = entriesOf(directory).map(entry => ({ tag: short(entry), size: long(entry + 4) * EXIF_TYPE_BYTES[short(entry + 2)], at: long(entry + 8) }))
+    if (!values.every(({ tag, size }) => tag <= MAX_GPS_TAG && size <= MAX_GPS_VALUE_BYTES))
       return
     const blank = (at: number, size: number) => bytes.fill(0, start + at, start + at + size)
     // Values of up to four bytes stand in the directory itself.
     values.filter(({ size }) => size > 4).forEach(({ at, size }) => blank(at, size))
-    blank(directory, 2 + values.length * EXIF_ENTRY_SIZE)
+    blank(directory, 2 + values.length * EXIF_ENTRY_BYTES)
   }
   catch {
     // An offset leads out of the file: this isn't Exif data, or it's damaged.
@@ -116,7 +116,7 @@ function blankVideoPosition(bytes: Bytes): void {
 
 /** The boxes that contain a video's metadata. The recording itself stands in others, and may be larger than the memory. */
 const METADATA_BOXES = ['moov', 'meta', 'udta', 'uuid']
-const MAX_METADATA_SIZE = 50 * 1024 * 1024
+const MAX_METADATA_BYTES = 50 * 1024 * 1024
 
 /** Returns an MP4 or MOV file without its position. Of its boxes only those with metadata are read. */
 async function removeVideoPosition(video: Blob): Promise<Blob> {
@@ -130,7 +130,7 @@ async function removeVideoPosition(video: Blob): Promise<Blob> {
     end = at + (size === 1 ? Number(header.getBigUint64(8)) : size)
     if (end < at + 8)
       break
-    if (end - at > MAX_METADATA_SIZE || !METADATA_BOXES.includes(toSearchableText(new Uint8Array(header.buffer, 4, 4))))
+    if (end - at > MAX_METADATA_BYTES || !METADATA_BOXES.includes(toSearchableText(new Uint8Array(header.buffer, 4, 4))))
       continue
     const box = new Uint8Array(await video.slice(at, end).arrayBuffer())
     blankVideoPosition(box)

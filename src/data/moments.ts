@@ -177,10 +177,10 @@ export async function updateMomentRecords(ids: Id[], changed: UpdateValues<typeo
 }
 
 /**
- * How an event in the friend circle concerns the user, as stored in `isMe`: not at all, such as a new moment; as a
- * comment or like for the user; or otherwise, such as a deleted comment
+ * How an event in the friend circle concerns the user, as stored in `isMe`. `none`: not at all, such as a new moment;
+ * `reaction`: a comment or like for the user; `other`: in another way, such as a deleted comment
  */
-export const MOMENT_EVENT = { ofOthers: 0, comment: 1, aboutUser: 2 } as const
+export const MOMENT_RELEVANCE = { none: 0, reaction: 1, other: 2 } as const
 
 /**
  * The value of `unread` for notices whose number the user has seen in the friend circle, which clears the badge, but
@@ -189,7 +189,7 @@ export const MOMENT_EVENT = { ofOthers: 0, comment: 1, aboutUser: 2 } as const
 export const NOTICE_SEEN = 2
 
 export function findUnreadMomentNotices(db = database()): Promise<MomentRecordRow[]> {
-  return findMomentRecords({ unread: { in: [1, NOTICE_SEEN] }, isMe: MOMENT_EVENT.comment }, db)
+  return findMomentRecords({ unread: { in: [1, NOTICE_SEEN] }, isMe: MOMENT_RELEVANCE.reaction }, db)
 }
 
 /** Deletes the notices about a deleted comment or like. */

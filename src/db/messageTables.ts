@@ -221,7 +221,7 @@ export const MomentRecordTable = {
     sender: string,
     format: string,
     unread: integer,
-    /** One of `MOMENT_EVENT` */
+    /** One of `MOMENT_RELEVANCE` */
     isMe: integer,
     uid: integer,
     receiver: string,

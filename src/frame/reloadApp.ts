@@ -45,10 +45,10 @@ const SENDING_CHECK_INTERVAL_MS = 200
 const MAX_SENDING_WAIT_MS = 10_000
 
 /**
- * Returns whether the app can reload without asking the user. Waits a moment for messages that are being sent, because a
- * reload would interrupt them.
+ * Waits a moment for messages that are being sent, because a reload would interrupt them. Returns whether the app can
+ * then reload without asking the user.
  */
-async function canReloadWithoutAsking(): Promise<boolean> {
+async function waitUntilSafeToReload(): Promise<boolean> {
   const deadline = performance.now() + MAX_SENDING_WAIT_MS
   while (sendingMessages.size && !wouldInterruptUser() && performance.now() < deadline)
     await new Promise(resolve => setTimeout(resolve, SENDING_CHECK_INTERVAL_MS))
@@ -129,7 +129,7 @@ export function reloadWhenScriptsMissing(): void {
         return
     }
     const isRepeated = Date.now() - (getItem('reloadedAt') ?? 0) < MIN_INTERVAL_MS
-    if (isStarting && !hasPageFailedToOpen() && !isRepeated && await canReloadWithoutAsking())
+    if (isStarting && !hasPageFailedToOpen() && !isRepeated && await waitUntilSafeToReload())
       reload()
     else if (hasNewVersion || (!hasPageFailedToOpen() && (isByTap || !isDeclined)))
       await offerReload(hasNewVersion)
@@ -144,7 +144,7 @@ export async function reloadAppIfHelpful(): Promise<boolean> {
   const hasNewVersion = await Promise.race([available, new Promise<undefined>(resolve => setTimeout(resolve, TIMEOUT_MS))])
   if (hasNewVersion === undefined)
     return false
-  if (await canReloadWithoutAsking())
+  if (await waitUntilSafeToReload())
     reload()
   else
     await offerReload(hasNewVersion)

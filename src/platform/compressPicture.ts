@@ -39,7 +39,7 @@ async function processPicture<Name extends keyof PictureTools>(name: Name, ...gi
 }
 
 /** The longer side at which SVG pictures are drawn, whatever size they state: often it's that of a small icon. */
-const SVG_SIDE = 1080
+const SVG_SIDE_PX = 1080
 
 /**
  * Converts a picked SVG picture to PNG, because the server lets nobody display SVG files. It's drawn in the page, because
@@ -53,7 +53,7 @@ export async function convertSvgToPng(file: File): Promise<File> {
   try {
     await picture.decode()
     const { naturalWidth: width, naturalHeight: height } = picture
-    const scale = SVG_SIDE / Math.max(width, height)
+    const scale = SVG_SIDE_PX / Math.max(width, height)
     const png = await drawAsPng(picture, Math.ceil(width * scale), Math.ceil(height * scale))
     return new File([png], file.name.replace(/\.svg$/i, '.png'), { type: png.type })
   }

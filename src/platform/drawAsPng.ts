@@ -1,4 +1,4 @@
-/** Draws a video's current frame or a picture on the page as a PNG file of this size. */
+/** Draws a picture, or a video's current frame, and returns it as a PNG file of this size. */
 export function drawAsPng(source: HTMLVideoElement | HTMLImageElement, width: number, height: number): Promise<Blob> {
   const canvas = Object.assign(document.createElement('canvas'), { width, height })
   canvas.getContext('2d')!.drawImage(source, 0, 0, width, height)

@@ -16,11 +16,11 @@ export const canPickDocuments = platform !== 'ios'
 export const canOpenCamera = 'capture' in (globalThis.HTMLInputElement?.prototype ?? {})
 
 /** The version from which Android's web views report that the user has cancelled the file picker */
-const WEB_VIEW_WITH_CANCEL_EVENT = 113
+const MIN_VERSION_WITH_CANCEL_EVENT = 113
 /** How long the files may take to arrive after the user has returned from the file picker */
 const FILE_ARRIVAL_MS = 2000
 
-const reportsCancelling = () => platform !== 'android' || Number(/Chrome\/(\d+)/.exec(navigator.userAgent)?.[1]) >= WEB_VIEW_WITH_CANCEL_EVENT
+const reportsCancelling = () => platform !== 'android' || Number(/Chrome\/(\d+)/.exec(navigator.userAgent)?.[1]) >= MIN_VERSION_WITH_CANCEL_EVENT
 
 /** Calls `returned` when the user has returned to the app and no files have arrived. Returns a function that ends this. */
 async function watchReturnWithoutFiles(returned: () => void): Promise<() => void> {

@@ -16,7 +16,7 @@ const COPY_QUALITY = 0.9
  * The shorter side of screenshots, which are PNG files or more than twice as long as wide. Their longer side has no limit
  * of its own, so that their text stays readable.
  */
-const SCREENSHOT_SHORT_SIDE = 1080
+const SCREENSHOT_SHORT_SIDE_PX = 1080
 
 type Canvas = OffscreenCanvas | HTMLCanvasElement
 
@@ -49,11 +49,11 @@ function encode(canvas: Canvas, type: string, quality: number): Promise<Blob> {
 }
 
 /** Side of the square copy in which transparent parts are searched. It may miss tiny ones. */
-const SAMPLE_SIDE = 200
+const SAMPLE_SIDE_PX = 200
 
 function isOpaque(picture: ImageBitmap): boolean {
-  const context = draw(picture, SAMPLE_SIDE, SAMPLE_SIDE).getContext('2d') as CanvasRenderingContext2D
-  return context.getImageData(0, 0, SAMPLE_SIDE, SAMPLE_SIDE).data.every((value, at) => at % 4 !== 3 || value === 255)
+  const context = draw(picture, SAMPLE_SIDE_PX, SAMPLE_SIDE_PX).getContext('2d') as CanvasRenderingContext2D
+  return context.getImageData(0, 0, SAMPLE_SIDE_PX, SAMPLE_SIDE_PX).data.every((value, at) => at % 4 !== 3 || value === 255)
 }
 
 /** Pictures with transparent parts become PNG. All others become JPEG, which is much smaller. */
@@ -64,7 +64,7 @@ const outputFormatOf = (picture: ImageBitmap) => isOpaque(picture)
 /** Returns the factor by which a picture shrinks so that its longer side fits `maxSide`; screenshots may stay longer. */
 function scaleFor({ width, height }: ImageBitmap, isPng: boolean, maxSide: number): number {
   const [short, long] = [Math.min(width, height), Math.max(width, height)]
-  const scale = Math.max(maxSide / long, isPng || long > 2 * short ? SCREENSHOT_SHORT_SIDE / short : 0)
+  const scale = Math.max(maxSide / long, isPng || long > 2 * short ? SCREENSHOT_SHORT_SIDE_PX / short : 0)
   return Math.min(1, scale, Math.sqrt(MAX_PICTURE_PIXELS / (width * height)))
 }
 

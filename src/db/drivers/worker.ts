@@ -154,9 +154,9 @@ const canStoreFiles = () => navigator.storage.getDirectory().then(() => true, ()
 
 const workerFunctions = {
   /**
-   * Opens a user's database and returns where it is. Private windows can't store files, so it is in memory there. But
-   * `hasFile` tells that the user has a file, which WebKit sometimes can't reach for a moment: messages received into
-   * memory meanwhile would be lost.
+   * Opens a user's database and returns where it is. Private windows can't store files, so it is in memory there. With
+   * `hasFile`, only the existing file is opened: if WebKit can't reach it for a moment, this fails, because messages
+   * received into memory meanwhile would be lost.
    */
   async open(fileName: string, hasFile: boolean, firstPage?: string): Promise<DatabaseLocation> {
     await lockFile(fileName)

@@ -19,7 +19,7 @@ interface LocalSchedule {
   days: number[]
 }
 
-/** Returns how many days later than here it is in China at this time: -1, 0 or 1. */
+/** Returns by how many days the date in China is ahead of the local one at this time: -1, 0 or 1. */
 const daysAheadInChina = (time: number) => Math.round((Date.parse(formatChinaDate(time)) - Date.parse(formatDate(time))) / DAY_MS)
 
 const shiftWeekdays = (days: number[], by: number) => by ? days.map(day => (day + by + 6) % 7 + 1).toSorted() : days

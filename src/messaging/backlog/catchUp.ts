@@ -59,26 +59,21 @@ async function runCatchUp(): Promise<void> {
   clearaction().catch(error => console.debug('old notices', error))
 }
 
-function isWorthRetrying(error: unknown): boolean {
-  if (!isRefusal(error))
-    return true
-  refusedAttempts++
-  if (refusedAttempts < MAX_REFUSED_ATTEMPTS && !isRefusedWith(error, TOKEN_EXPIRED))
-    return true
-  refusedAttempts = 0
-  return false
-}
-
 /** Fetches and handles what arrived while the app was away. Concurrent calls share one run; failures are retried. */
 export function catchUp(): Promise<void> {
   clearTimeout(retryTimer)
   currentRun ??= runCatchUp().catch((error) => {
     if (!(error instanceof ApiError) && !hasSessionEnded())
       console.error('backlog', error)
-    if (isWorthRetrying(error))
-      scheduleCatchUp()
-    else
+    if (isRefusal(error))
+      refusedAttempts++
+    if (refusedAttempts >= MAX_REFUSED_ATTEMPTS || isRefusedWith(error, TOKEN_EXPIRED)) {
+      refusedAttempts = 0
       handleDelayedEventPackets()
+    }
+    else {
+      scheduleCatchUp()
+    }
     throw error
   }).finally(() => currentRun = undefined)
   return currentRun

@@ -1,7 +1,7 @@
 import type { SocketPacket } from '@/wire/packet'
 import { getFzCom, getFzD } from '@/api/moment'
 import { sameId } from '@/common/ids'
-import { deleteCommentOrLike, deleteMoment, insertComment, insertFzList, insertMomentRecords, MOMENT_EVENT } from '@/data/moments'
+import { deleteCommentOrLike, deleteMoment, insertComment, insertFzList, insertMomentRecords, MOMENT_RELEVANCE } from '@/data/moments'
 import { useUser } from '@/store/user'
 import { ACTION } from '@/wire/packets'
 import { withTimeoutOrSignOut } from '../queues'
@@ -9,15 +9,15 @@ import { withTimeoutOrSignOut } from '../queues'
 function relevanceForUser({ action, extra, title }: SocketPacket): number {
   const me = useUser().user?.id
   if (!sameId(extra, me) && !sameId(title, me))
-    return MOMENT_EVENT.ofOthers
-  return action === ACTION.momentAnswered ? MOMENT_EVENT.comment : MOMENT_EVENT.aboutUser
+    return MOMENT_RELEVANCE.none
+  return action === ACTION.momentAnswered ? MOMENT_RELEVANCE.reaction : MOMENT_RELEVANCE.other
 }
 
 async function onComment(notice: SocketPacket): Promise<void> {
   const { data: comment } = await withTimeoutOrSignOut(getFzCom(notice.content!))
   if (!comment)
     return
-  await insertMomentRecords([{ ...notice, isMe: MOMENT_EVENT.comment, uid: comment.uid }])
+  await insertMomentRecords([{ ...notice, isMe: MOMENT_RELEVANCE.reaction, uid: comment.uid }])
   await insertComment([comment])
 }
 
@@ -25,7 +25,7 @@ async function onComment(notice: SocketPacket): Promise<void> {
 export async function onMomentEvent(packet: SocketPacket): Promise<void> {
   const isMe = relevanceForUser(packet)
   const notice: SocketPacket = { ...packet, unread: 1, content: packet.content ?? '', title: packet.title ?? '', extra: packet.extra ?? '' }
-  if (isMe === MOMENT_EVENT.comment)
+  if (isMe === MOMENT_RELEVANCE.reaction)
     return onComment(notice)
   await insertMomentRecords([{ ...notice, isMe }])
   if (packet.action === ACTION.momentPosted) {
@@ -36,7 +36,7 @@ export async function onMomentEvent(packet: SocketPacket): Promise<void> {
   else if (packet.action === ACTION.momentDeleted) {
     await deleteMoment(packet.sender)
   }
-  else if (packet.action === ACTION.momentAnswerDeleted && isMe === MOMENT_EVENT.aboutUser) {
+  else if (packet.action === ACTION.momentAnswerDeleted && isMe === MOMENT_RELEVANCE.other) {
     await deleteCommentOrLike(notice.content!)
   }
 }

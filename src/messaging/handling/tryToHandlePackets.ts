@@ -19,15 +19,14 @@ const separatesMessages = (packet: SocketPacket) => opensOrClosesChat(packet) ||
 /** A refusal may be a passing fault of the server, so a packet that needs the refused request is retried this long. */
 const REFUSAL_RETRY_PERIOD_MS = 2 * 60_000
 /** When the server first refused a request that handling a packet needs, by the packet's id and action */
-const refusedSince = new Map<string, number>()
+const firstRefusals = new Map<string, number>()
 
-function isWorthRetrying({ id, action }: SocketPacket, error: unknown): boolean {
-  if (!isRefusal(error))
-    return true
+/** Remembers that a request for a packet was refused, and returns for how long that has been so, in milliseconds. */
+function measureRefusal({ id, action }: SocketPacket): number {
   const key = `${id} ${action}`
-  const since = refusedSince.get(key) ?? performance.now()
-  refusedSince.set(key, since)
-  return performance.now() - since < REFUSAL_RETRY_PERIOD_MS
+  const first = firstRefusals.get(key) ?? performance.now()
+  firstRefusals.set(key, first)
+  return performance.now() - first
 }
 
 /**
@@ -45,7 +44,7 @@ export async function tryToHandlePackets(packets: SocketPacket[], laterPackets: 
     }
     catch (error) {
       console.error('packet', packet.action, packet.id, error)
-      if (isWorthRetrying(packet, error))
+      if (!isRefusal(error) || measureRefusal(packet) < REFUSAL_RETRY_PERIOD_MS)
         failed.add(packet)
     }
   }

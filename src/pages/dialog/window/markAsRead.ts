@@ -25,7 +25,7 @@ export function useMarkAsRead({ peer, action }: ChatPeerAndRights, { chunks }: C
 
   page.onHide(() => {
     // When the user leaves, some messages may still be being stored. Afterwards, marks them as read if they were
-    // displayed. Others, such as replies, must be counted as unread then: while the chat was open, they weren't.
+    // displayed. Counts others, such as replies, as unread then: while a chat is open, none are counted.
     if (isVisible)
       messageQueue(isBeingStored() ? markRead : recount).catch(error => console.debug('reading', error))
     isVisible = false
