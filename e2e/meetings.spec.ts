@@ -71,9 +71,12 @@ test('a host and three attendees meet, talk and leave', async ({ browser, reques
   await bo.getByRole('alertdialog').getByRole('button', { name: '取消' }).click()
   await expect(bo.getByRole('alertdialog')).toBeHidden()
   await expectMicrophone(host, '博文', false)
+  // The host asks twice, and one answer is enough.
+  await topPage(host).getByRole('switch', { name: '麦克风' }).click()
   await topPage(host).getByRole('switch', { name: '麦克风' }).click()
   await bo.getByRole('alertdialog').getByRole('button', { name: '确定' }).click()
   await expectMicrophone(host, '博文', true)
+  await expect(bo.getByRole('alertdialog')).toBeHidden()
   await simulatePhoneEvent(host, 'back')
   await selectMoreOption(host, '全员禁言')
   await expectMicrophone(ding, '博文', false)

@@ -81,6 +81,8 @@ export class Meeting {
   private enterTime = ''
   private lastLine = 0
   private readonly enqueue = createQueue()
+  /** Close the host's questions that the user hasn't answered yet, by their titles */
+  private readonly closeQuestions = new Map<string, () => void>()
 
   constructor(private readonly me: { id: number, name: string }) {
     this.allAttendees = { [me.id]: me.name }
@@ -178,6 +180,7 @@ export class Meeting {
     clearInterval(this.clock)
     this.room?.leave()
     this.devices.close()
+    this.closeQuestions.forEach(close => close())
     if (message)
       toast(message)
     if (wasIn)
@@ -311,7 +314,11 @@ export class Meeting {
 
   /** Asks the user before turning on the microphone or camera at the host's request. */
   private async confirmOpeningDevice(isSound: boolean): Promise<void> {
-    const agreed = await confirm(isSound ? '主持人想要您解除静音' : '主持人想要您开启视频', { title: isSound ? '解除静音' : '开启视频' })
+    const title = isSound ? '解除静音' : '开启视频'
+    // The host may have asked the same before.
+    this.closeQuestions.get(title)?.()
+    const until = new Promise<void>(resolve => this.closeQuestions.set(title, resolve))
+    const agreed = await confirm(`主持人想要您${title}`, { title, until })
     if (!agreed || this.state.step !== 'in')
       return
     await (isSound ? this.devices.setMicrophone(true) : this.devices.setCamera(true)).catch(() => toast('设备占用或者没有设备'))
