@@ -25,6 +25,12 @@ test('a host and three attendees meet, talk and leave', async ({ browser, reques
   await button(host, '确定(2)').click()
   await expect(topPage(bo).getByText('会议号')).toBeVisible()
   const number = (await topPage(bo).getByText(/^会议号\d+$/).textContent())!.slice(3)
+  // After a failed attempt to join, the invitation isn't lost.
+  await devRequest(request, 'fault', { path: '/livekit/meeting/token', mode: 'lose' })
+  await button(bo, '立即加入').click()
+  await expectPage(bo, 'pages/index/index')
+  await openPage(bo, '/pages/livekit/index')
+  await topPage(bo).getByText('安娜的快速会议').click()
   await button(bo, '立即加入').click()
   await expect(participantTile(host, '博文').locator('.waiting')).toHaveCount(0)
   await button(chen, '稍后加入').click()

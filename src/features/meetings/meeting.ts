@@ -16,7 +16,7 @@ import { OwnDevices } from '@/features/media/ownMedia'
 import { confirm, toast } from '@/frame/overlays'
 import { waitForRetryDelayOrNetwork } from '@/frame/waitForRetryDelayOrNetwork'
 import { createAudioPlayer } from '@/platform/player'
-import { createLivekitMessage } from './meetingRecords'
+import { createLivekitMessage, saveUnattendedMeeting } from './meetingRecords'
 import { JOINED_ELSEWHERE_TEXT } from './meetingRoom'
 
 /** Somebody shown on the meeting page. `person` is missing while somebody is invited but hasn't joined. */
@@ -64,7 +64,7 @@ const cleanName = (chosenName: string) => tryParseWithSchema(nameReader, chosenN
 
 /**
  * The user's participation in one meeting, from joining to leaving. However it ends, camera and microphone are closed,
- * and the record of a meeting that the user had joined is saved.
+ * and the meeting is saved in the user's list, even if joining has failed.
  */
 export class Meeting {
   readonly state = shallowReactive<MeetingState>({ step: 'entering', seconds: 0, hasUnread: false, isChatOpen: false })
@@ -110,7 +110,7 @@ export class Meeting {
   }
 
   /**
-   * Joins the meeting with this number and calls the invited people. Rejects if joining fails; no record is saved then.
+   * Joins the meeting with this number and calls the invited people. Rejects if joining fails.
    */
   async join(number: string, devices: DeviceChoice, invited: CallMemberMap = {}): Promise<void> {
     const { data: info } = await api.getRoomInfo(number)
@@ -185,6 +185,8 @@ export class Meeting {
       toast(message)
     if (wasIn)
       this.saveRecord()
+    else if (state.info)
+      saveUnattendedMeeting(state.info).catch(error => console.error('meeting record', error))
   }
 
   async finishForAll(): Promise<void> {
