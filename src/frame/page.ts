@@ -62,7 +62,7 @@ export function usePage<Handover = unknown, Answer = unknown>() {
    * covers this one, waits until this one is on top again: what the result starts, such as a loading mask, would appear
    * above the other page.
    */
-  async function returnResult(value: Answer) {
+  const returnResult = async (value: Answer) => {
     if (!isTop() && !await waitUntilOnTop())
       return
     page.onResult?.(value)
