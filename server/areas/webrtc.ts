@@ -11,7 +11,7 @@ import { nextId } from '../messaging/ids'
 import { removeUndeliveredMessageCopies } from '../messaging/mailboxes'
 import { ensureCanMessageUser } from '../messaging/posting'
 import { Refusal } from '../refusal'
-import { calls, callsByTag, findCallMember, findPairCallFromTo, updateCallMember } from '../world/calls'
+import { calls, callsByTag, findCallMember, findPairCallFromTo, isInvitationRinging, updateCallMember } from '../world/calls'
 import { findGroupMember, membershipsOf } from '../world/groups'
 import { findBlock, users } from '../world/people'
 
@@ -161,8 +161,9 @@ function pairCallRoutes(route: Routes): void {
   route.post('/webrtc/hangup', (request) => {
     const uid = request.fields.number('targetId')
     getAnsweredCallsWith(request, uid).forEach(({ id }) => calls.remove(id))
+    const isCallingAgain = findCallsWith(request, uid).some(({ members }) => members.some(({ invitation }) => invitation && isInvitationRinging(invitation)))
     // If one of them is calling again already, the packet would end that call.
-    if (!findCallsWith(request, uid).length)
+    if (!isCallingAgain)
       sendPacket(request.actor.id, uid, CALL_ACTIONS.hangup)
   })
   for (const signal of ['offer', 'answer', 'ice'] as const) {
