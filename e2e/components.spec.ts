@@ -95,7 +95,11 @@ test('a dialog moves the focus into itself and returns it on closing', async ({ 
   await page.keyboard.press('Enter')
   await page.keyboard.press('Tab')
   await expect(dialog.getByRole('button', { name: '取消' })).toBeFocused()
+  // A notice that has arrived meanwhile follows at once.
+  await page.getByText('告知', { exact: true }).evaluate((notice: HTMLElement) => notice.click())
   await page.keyboard.press('Escape')
+  await expect(page.getByRole('alertdialog', { name: '登录提示' })).toBeFocused()
+  await dialog.getByRole('button').click()
   await expect(dialog).toBeHidden()
   await expect(opener).toBeFocused()
 })

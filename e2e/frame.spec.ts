@@ -202,6 +202,11 @@ test('a permanently denied camera leads to the system settings, and the explanat
   await dialog.getByRole('button', { name: '取消' }).click()
   await expect(dialog).toBeHidden()
   await expect(page.getByText('相机权限说明')).toBeHidden()
+  // Somebody who goes back at once isn't asked on another page.
+  await openPage(page, '/pages/index/scan')
+  await simulatePhoneEvent(page, 'back')
+  await page.waitForTimeout(600)
+  await expect(dialog).toBeHidden()
 })
 
 test('covered pages keep their scroll position and typed text', async ({ page }) => {

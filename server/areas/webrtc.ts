@@ -10,7 +10,7 @@ import { nextId } from '../messaging/ids'
 import { removeUndeliveredMessageCopies } from '../messaging/mailboxes'
 import { canMessageUser, ensureCanMessageUser } from '../messaging/posting'
 import { Refusal } from '../refusal'
-import { calls, callsByTag, findCallMember, findPairCallFromTo, updateCallMember } from '../world/calls'
+import { calls, callsByTag, findCallMember, findPairCallFromTo, isInvitationRinging, updateCallMember } from '../world/calls'
 import { findGroupMember, membershipsOf } from '../world/groups'
 import { findBlock, users } from '../world/people'
 
@@ -101,24 +101,23 @@ function createCall(call: Omit<Call, 'id' | 'isMuted' | 'members'>, uids: number
 }
 
 function pairCallRoutes(route: Routes): void {
-  /** Returns the call between the user and `uid`, whoever of them started it; throws when there is none. */
-  const getCallWith = ({ actor }: Request, uid: number): Readonly<Call> => {
-    const candidates = [findPairCallFromTo(actor.id, uid), findPairCallFromTo(uid, actor.id)].filter(call => call !== undefined)
-    const call = candidates.find(({ members }) => members.every(({ state }) => state === 'in')) ?? candidates.at(0)
-    if (!call)
+  const findCallsWith = ({ actor }: Request, uid: number) =>
+    [findPairCallFromTo(actor.id, uid), findPairCallFromTo(uid, actor.id)].filter(call => call !== undefined)
+  /**
+   * Returns the answered call between the user and `uid`; two if both have called. Throws when there is none: a late
+   * request that means an earlier call must not end or disturb one that rings now.
+   */
+  const getAnsweredCallsWith = (request: Request, uid: number): Readonly<Call>[] => {
+    const answered = findCallsWith(request, uid).filter(({ members }) => members.every(({ state }) => state === 'in'))
+    if (!answered.length)
       throw new Refusal(CALL_OVER)
-    return call
+    return answered
   }
   const getCallFrom = ({ actor, fields }: Request): Readonly<Call> => {
     const call = findPairCallFromTo(fields.number('targetId'), actor.id)
     if (!call)
       throw new Refusal(CALL_OVER)
     return call
-  }
-  const removeCalls = (call: Readonly<Call>) => {
-    const uids = call.members.map(({ uid }) => uid)
-    for (const one of [findPairCallFromTo(uids[0], uids[1]), findPairCallFromTo(uids[1], uids[0])])
-      one && calls.remove(one.id)
   }
 
   for (const kind of ['voice', 'video'] as const) {
@@ -160,18 +159,16 @@ function pairCallRoutes(route: Routes): void {
   })
   route.post('/webrtc/hangup', (request) => {
     const uid = request.fields.number('targetId')
-    const call = getCallWith(request, uid)
-    // The request may be late and mean an earlier call: it must not end one that the user hasn't joined.
-    if (findCallMember(call, request.actor.id)?.state !== 'in')
-      throw new Refusal(CALL_OVER)
-    removeCalls(call)
-    sendPacket(request.actor.id, uid, CALL_ACTIONS.hangup)
+    getAnsweredCallsWith(request, uid).forEach(({ id }) => calls.remove(id))
+    const isCallingAgain = findCallsWith(request, uid).some(({ members }) => members.some(({ invitation }) => invitation && isInvitationRinging(invitation)))
+    // If one of them is calling again already, the packet would end that call.
+    if (!isCallingAgain)
+      sendPacket(request.actor.id, uid, CALL_ACTIONS.hangup)
   })
   for (const signal of ['offer', 'answer', 'ice'] as const) {
     route.post(`/webrtc/transmit/${signal}`, (request) => {
       const uid = request.fields.number('uid')
-      if (getCallWith(request, uid).members.some(({ state }) => state !== 'in'))
-        throw new Refusal(CALL_OVER)
+      getAnsweredCallsWith(request, uid)
       sendPacket(request.actor.id, uid, CALL_ACTIONS[signal], { content: request.fields.text('content') })
     })
   }

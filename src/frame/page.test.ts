@@ -37,6 +37,20 @@ it('closes a covered page when it would be shown again, never the one below it',
   expect(topPage()!.route.path).toBe(BELOW)
 })
 
+it('returns the result of a covered page when it would be shown again', async () => {
+  const results: unknown[] = []
+  navigate('navigateTo', `/${PAGE}`, { onResult: value => results.push(value) })
+  const page = withBrowserModule(usePage)
+  navigate('navigateTo', '/pages/rtc/invite')
+  page.returnResult('paid')
+  await later()
+  expect(results).toEqual([])
+  back()
+  await later()
+  expect(results[0]).toBe('paid')
+  expect(pages).toHaveLength(3)
+})
+
 it('doesn\'t ask about input that was submitted while the question was open', async () => {
   const letGo = withBrowserModule(() => guardUnsavedInput(() => true))
   expect(backGuardsAllowClosing()).toBe(false)

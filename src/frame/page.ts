@@ -57,6 +57,18 @@ export function usePage<Handover = unknown, Answer = unknown>() {
       back()
   }
 
+  /**
+   * Returns a result to the page that called `openPageForResult`, and closes this one. If another page, such as a call,
+   * covers this one, waits until this one is on top again: what the result starts, such as a loading mask, would appear
+   * above the other page.
+   */
+  const returnResult = async (value: Answer) => {
+    if (!isTop() && !await waitUntilOnTop())
+      return
+    page.onResult?.(value)
+    close()
+  }
+
   return {
     query: page.query as Query,
     handover: page.handover as Handover | undefined,
@@ -96,11 +108,7 @@ export function usePage<Handover = unknown, Answer = unknown>() {
       if (isTop() && backGuardsAllowClosing())
         back()
     },
-    /** Returns a result to the page that called `openPageForResult`, and closes this one. */
-    returnResult(value: Answer) {
-      page.onResult?.(value)
-      close()
-    },
+    returnResult: (value: Answer) => void returnResult(value),
     refresh: () => runPageHook(page, 'pullDown'),
   }
 }

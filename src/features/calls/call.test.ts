@@ -34,6 +34,23 @@ it.each([
   vi.useRealTimers()
 })
 
+it('calls somebody again only after a slow request has ended the previous call, which would end this one', async () => {
+  vi.useFakeTimers()
+  setActivePinia(createPinia())
+  const requests: string[] = []
+  vi.mocked(api.callVoice).mockImplementation(async () => void requests.push('call'))
+  vi.mocked(api.cancelCall).mockReset().mockImplementationOnce(() => new Promise(resolve => setTimeout(() => resolve(requests.push('cancelled')), 1000)))
+  const calls = [new PairCall('voice', true, 1, 2)]
+  await calls[0].dial()
+  calls[0].leave()
+  calls.push(new PairCall('voice', true, 1, 2))
+  await calls[1].dial()
+  await vi.advanceTimersByTimeAsync(2000)
+  expect(requests).toEqual(['call', 'cancelled', 'call'])
+  calls[1].leave()
+  vi.useRealTimers()
+})
+
 it('doesn\'t refuse the call of somebody who calls back while the network is lost', async () => {
   vi.spyOn(console, 'debug').mockImplementation(() => {})
   vi.useFakeTimers()

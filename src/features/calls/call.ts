@@ -45,6 +45,8 @@ const END_TIMEOUT_MS = 60_000
 /** How long the request that starts or answers a call is retried while the network fails */
 const START_TIMEOUT_MS = 10_000
 const RETRY_DELAY_MS = 2000
+/** How long a new call waits until the server knows the end of the previous one with the same person */
+const PREVIOUS_END_TIMEOUT_MS = 5000
 
 /**
  * The latest call by its `serverKey`, such as the other person's id. Once there is a newer call with the same key, the
@@ -91,13 +93,17 @@ export abstract class Call {
   recordSaved: Promise<void> = Promise.resolve()
   /** Whether the user wants to send video */
   protected hasCamera: boolean
-  /** The invitation or acceptance being sent; later messages wait for it, so that they can't overtake it. */
-  protected pendingRequest: Promise<unknown> = Promise.resolve()
+  /**
+   * The request being sent that starts, answers or ends the call; later ones wait for it, so that they can't overtake
+   * it. At first the one that ends the previous call with the same `serverKey`: if it were late, it would end this call.
+   */
+  protected pendingRequest: Promise<unknown>
 
   /** `serverKey`: how the server identifies the call, by the other user's id or by the group call's tag */
   constructor(readonly kind: CallKind, readonly isCaller: boolean, protected readonly me: number, private readonly serverKey: string, size: CameraResolution) {
     this.devices = new OwnDevices(size)
     this.hasCamera = kind === 'video'
+    this.pendingRequest = Promise.race([latestCalls.get(serverKey)?.pendingRequest.catch(() => {}), new Promise(resolve => setTimeout(resolve, PREVIOUS_END_TIMEOUT_MS))])
     latestCalls.set(serverKey, this)
     this.machine = startCallStateMachine(isCaller ? 'opening' : 'ringing', step => this.onStep(step), ending => this.onOutcome(OUTCOMES[ending]))
   }
@@ -120,7 +126,7 @@ export abstract class Call {
     if (!await this.openDevices())
       return
     this.dispatch('opened')
-    this.pendingRequest = this.retryUntilAcknowledged(() => this.invite(), START_TIMEOUT_MS, () => this.state.step === 'inviting')
+    this.pendingRequest = this.afterPendingRequest(() => this.retryUntilAcknowledged(() => this.invite(), START_TIMEOUT_MS, () => this.state.step === 'inviting'))
     this.pendingRequest.then(() => this.dispatch('invited'), error => this.dispatch(isRefusal(error) ? 'requestRefused' : 'noResponse'))
   }
 
@@ -133,7 +139,7 @@ export abstract class Call {
     const opening = this.openDevices()
     if (await getPermissionState('microphone') !== 'granted' && !await opening)
       return
-    this.pendingRequest = this.retryUntilAcknowledged(() => this.accept(), START_TIMEOUT_MS, () => this.state.step === 'answering')
+    this.pendingRequest = this.afterPendingRequest(() => this.retryUntilAcknowledged(() => this.accept(), START_TIMEOUT_MS, () => this.state.step === 'answering'))
     this.pendingRequest.catch(error => this.dispatch(isRefusal(error) ? 'requestRefused' : 'noResponse'))
   }
 
@@ -200,6 +206,10 @@ export abstract class Call {
       this.dispatch('alone')
   }
 
+  private afterPendingRequest<T>(send: () => Promise<T>): Promise<T> {
+    return this.pendingRequest.catch(() => {}).then(send)
+  }
+
   private async openDevices(): Promise<boolean> {
     try {
       await this.devices.open({ microphone: true, camera: this.hasCamera }).catch(error => this.openWithoutCamera(error))
@@ -243,7 +253,7 @@ export abstract class Call {
       toast(endMessage)
     const logFailure = (what: string) => (error: unknown) => console.debug(what, error)
     if (notify)
-      this.pendingRequest.catch(() => {}).then(() => this.retryUntilAcknowledged(() => this.sendEnd(notify), END_TIMEOUT_MS, () => this.isLatest())).catch(logFailure('farewell'))
+      this.pendingRequest = this.afterPendingRequest(() => this.retryUntilAcknowledged(() => this.sendEnd(notify), END_TIMEOUT_MS, () => this.isLatest())).catch(logFailure('farewell'))
     if (result)
       this.recordSaved = this.saveRecord(result, by!).catch(logFailure('call record'))
   }
@@ -273,11 +283,14 @@ export abstract class Call {
    * lost: the other person may be calling back, and ending this call again would end theirs before it rings.
    */
   private async isLatest(): Promise<boolean> {
-    await catchUp().catch((error) => {
-      if (isNoResponseError(error))
-        throw error
-    })
-    return latestCalls.get(this.serverKey) === this
+    const isNewest = () => latestCalls.get(this.serverKey) === this
+    if (isNewest()) {
+      await catchUp().catch((error) => {
+        if (isNoResponseError(error))
+          throw error
+      })
+    }
+    return isNewest()
   }
 
   /**

@@ -16,7 +16,7 @@ import { OwnDevices } from '@/features/media/ownMedia'
 import { confirm, toast } from '@/frame/overlays'
 import { waitForRetryDelayOrNetwork } from '@/frame/waitForRetryDelayOrNetwork'
 import { createAudioPlayer } from '@/platform/player'
-import { createLivekitMessage } from './meetingRecords'
+import { createLivekitMessage, saveUnattendedMeeting } from './meetingRecords'
 import { JOINED_ELSEWHERE_TEXT } from './meetingRoom'
 
 /** Somebody shown on the meeting page. `person` is missing while somebody is invited but hasn't joined. */
@@ -64,7 +64,7 @@ const cleanName = (chosenName: string) => tryParseWithSchema(nameReader, chosenN
 
 /**
  * The user's participation in one meeting, from joining to leaving. However it ends, camera and microphone are closed,
- * and the record of a meeting that the user had joined is saved.
+ * and the meeting is saved in the user's list, even if joining has failed.
  */
 export class Meeting {
   readonly state = shallowReactive<MeetingState>({ step: 'entering', seconds: 0, hasUnread: false, isChatOpen: false })
@@ -81,6 +81,8 @@ export class Meeting {
   private enterTime = ''
   private lastLine = 0
   private readonly enqueue = createQueue()
+  /** Close the host's questions that the user hasn't answered yet, by their titles */
+  private readonly closeQuestions = new Map<string, () => void>()
 
   constructor(private readonly me: { id: number, name: string }) {
     this.allAttendees = { [me.id]: me.name }
@@ -108,7 +110,7 @@ export class Meeting {
   }
 
   /**
-   * Joins the meeting with this number and calls the invited people. Rejects if joining fails; no record is saved then.
+   * Joins the meeting with this number and calls the invited people. Rejects if joining fails.
    */
   async join(number: string, devices: DeviceChoice, invited: CallMemberMap = {}): Promise<void> {
     const { data: info } = await api.getRoomInfo(number)
@@ -178,10 +180,13 @@ export class Meeting {
     clearInterval(this.clock)
     this.room?.leave()
     this.devices.close()
+    this.closeQuestions.forEach(close => close())
     if (message)
       toast(message)
     if (wasIn)
       this.saveRecord()
+    else if (state.info)
+      saveUnattendedMeeting(state.info).catch(error => console.error('meeting record', error))
   }
 
   async finishForAll(): Promise<void> {
@@ -311,7 +316,11 @@ export class Meeting {
 
   /** Asks the user before turning on the microphone or camera at the host's request. */
   private async confirmOpeningDevice(isSound: boolean): Promise<void> {
-    const agreed = await confirm(isSound ? '主持人想要您解除静音' : '主持人想要您开启视频', { title: isSound ? '解除静音' : '开启视频' })
+    const title = isSound ? '解除静音' : '开启视频'
+    // The host may have asked the same before.
+    this.closeQuestions.get(title)?.()
+    const until = new Promise<void>(resolve => this.closeQuestions.set(title, resolve))
+    const agreed = await confirm(`主持人想要您${title}`, { title, until })
     if (!agreed || this.state.step !== 'in')
       return
     await (isSound ? this.devices.setMicrophone(true) : this.devices.setCamera(true)).catch(() => toast('设备占用或者没有设备'))

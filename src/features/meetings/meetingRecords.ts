@@ -1,7 +1,9 @@
+import type { MeetingRoomInfo } from '@/wire/livekit'
 import type { CallMemberMap } from '@/wire/webrtc'
 import { serverNow } from '@/common/time/serverTime'
 import { findCallRoomTag, inserCall, updateCall } from '@/data/messages/calls'
 import { database } from '@/db/currentDatabase'
+import { useUser } from '@/store/user'
 import { ACTION } from '@/wire/packets'
 
 /** The value of `action` that marks meetings in the `Calls` table, which they share with group calls */
@@ -58,4 +60,15 @@ export async function createLivekitMessage({ roomTag, uid, name, member, isUnrea
     await updateCall(existing.id, record, db)
   else
     await inserCall(record, db)
+}
+
+/**
+ * Saves a meeting that the user hasn't attended in the list, where it can still be joined. Keeps the existing record if
+ * the user has attended it before.
+ */
+export async function saveUnattendedMeeting(info: MeetingRoomInfo): Promise<void> {
+  const { tag, member } = info
+  const { id, name } = useUser().user!
+  if (!await findCallRoomTag(tag))
+    await createLivekitMessage({ ...info, roomTag: tag, member: { [id]: name, ...member }, callTime: '00:00:00' })
 }

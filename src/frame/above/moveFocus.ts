@@ -3,11 +3,12 @@ import { nextTick, watch } from 'vue'
 
 /**
  * While an element such as a dialog covers the page, moves the keyboard focus into it; afterwards back to where it was.
+ * `getOpen` returns what the element shows, or something falsy while it's closed.
  */
-export function moveFocusWhileOpen(isOpen: () => boolean, element: Readonly<Ref<HTMLElement | null>>): void {
+export function moveFocusWhileOpen(getOpen: () => unknown, element: Readonly<Ref<HTMLElement | null>>): void {
   let previous: Element | null = null
-  watch(isOpen, async (now) => {
-    if (now)
+  watch(getOpen, async (now, before) => {
+    if (now && !before)
       previous = document.activeElement
     await nextTick()
     if (now)

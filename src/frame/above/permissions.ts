@@ -3,6 +3,7 @@ import { reactive } from 'vue'
 import { getPermissionState, requestPermission } from '@/platform/permissions'
 import { openPageForResult } from '../navigation'
 import { confirm } from '../overlays'
+import { topPage } from '../stack/stack'
 
 export interface PermissionCard {
   title: string
@@ -48,6 +49,7 @@ export const hidePermissionCard = (): void => {
  */
 export async function storage_space_text(index: number = PERMISSION_CARD_INDEX.photos): Promise<boolean> {
   const { permission } = PERMISSION_CARDS[index]
+  const page = topPage()
   visiblePermissionCard.index = index
   visiblePermissionCard.show = false
   if (await getPermissionState(permission) === 'granted')
@@ -60,8 +62,9 @@ export async function storage_space_text(index: number = PERMISSION_CARD_INDEX.p
       visiblePermissionCard.show = false
     return true
   }
-  // Like a page that returns a result, this one isn't opened again by a reload.
-  if (state === 'blocked')
+  // Unless the user has left the page meanwhile. Like a page that returns a result, this one isn't opened again by a
+  // reload.
+  if (state === 'blocked' && topPage() === page)
     openPageForResult('/pages/welfare/permission_box')
   else
     visiblePermissionCard.show = false
