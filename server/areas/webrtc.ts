@@ -10,7 +10,7 @@ import { nextId } from '../messaging/ids'
 import { removeUndeliveredMessageCopies } from '../messaging/mailboxes'
 import { canMessageUser, ensureCanMessageUser } from '../messaging/posting'
 import { Refusal } from '../refusal'
-import { calls, callsByTag, findCallMember, findPairCallFromTo, isInvitationRinging, updateCallMember } from '../world/calls'
+import { calls, callsByTag, findCallMember, findPairCallFromTo, findRingingInvitations, updateCallMember } from '../world/calls'
 import { findGroupMember, membershipsOf } from '../world/groups'
 import { findBlock, users } from '../world/people'
 
@@ -160,7 +160,8 @@ function pairCallRoutes(route: Routes): void {
   route.post('/webrtc/hangup', (request) => {
     const uid = request.fields.number('targetId')
     getAnsweredCallsWith(request, uid).forEach(({ id }) => calls.remove(id))
-    const isCallingAgain = findCallsWith(request, uid).some(({ members }) => members.some(({ invitation }) => invitation && isInvitationRinging(invitation)))
+    const ringing = findRingingInvitations()
+    const isCallingAgain = findCallsWith(request, uid).some(({ members }) => members.some(({ invitation }) => invitation && ringing.has(invitation)))
     // If one of them is calling again already, the packet would end that call.
     if (!isCallingAgain)
       sendPacket(request.actor.id, uid, CALL_ACTIONS.hangup)
