@@ -65,6 +65,17 @@ it('doesn\'t refuse the call of somebody who calls back while the network is los
   vi.useRealTimers()
 })
 
+it('isn\'t ended by the late hang-up of an earlier call before it is answered', () => {
+  setActivePinia(createPinia())
+  for (const isCaller of [true, false]) {
+    const call = new PairCall('voice', isCaller, 1, 2)
+    const { step } = call.state
+    call.receive({ action: ACTION.callHungUp, sender: 2, receiver: 1 } as never)
+    expect(call.state.step).toBe(step)
+    call.leave()
+  }
+})
+
 it('cancels an invitation without a response, because the other phone may ring all the same', async () => {
   vi.spyOn(console, 'debug').mockImplementation(() => {})
   vi.useFakeTimers()

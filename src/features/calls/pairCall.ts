@@ -75,8 +75,10 @@ export class PairCall extends Call {
       this.connect(this.peer).connect()
     }
     // Only the caller can cancel. A cancellation received by the caller belongs to another call, which the other person
-    // had started at the same time.
-    if (event && !(event === 'cancelled' && this.isCaller))
+    // had started at the same time. And only answered calls can be hung up: before that, the packet is late and belongs
+    // to the previous call.
+    const isOfOtherCall = event === 'cancelled' ? this.isCaller : event === 'hungUp' && (this.isUnanswered || this.state.step === 'ringing')
+    if (event && !isOfOtherCall)
       this.dispatch(event)
     const signal = SIGNALS[action] && parseSignal(SIGNALS[action], content)
     // Ignores WebRTC signals until the user has answered the call.
