@@ -163,7 +163,8 @@ export class Collection<T extends Stored> {
   }
 
   add(record: New<T>): Readonly<T> {
-    const added = { ...record, id: record.id ?? this.lastId + 1 } as T
+    // Starts with the id: appended to the other fields, it would double the memory that a small record takes.
+    const added = { id: this.lastId + 1, ...record } as T
     this.insert(added)
     logChange(this.name, added)
     return added
@@ -190,22 +191,31 @@ export class Collection<T extends Stored> {
 
   /** Creates a look-up by key that stays fast with many records: `const notesOf = notes.index(note => note.owner)` */
   index<Key>(key: (record: Readonly<T>) => Key): (key: Key) => Readonly<T>[] {
-    const recordsByKey = new Map<unknown, Set<T>>()
+    // A single record stands there without a `Set`, which would take more memory than most records.
+    const recordsByKey = new Map<unknown, T | Set<T>>()
     this.indexes.push({
       key,
       add(record) {
         const value = key(record)
-        recordsByKey.set(value, (recordsByKey.get(value) ?? new Set()).add(record))
+        const existing = recordsByKey.get(value)
+        if (existing instanceof Set)
+          existing.add(record)
+        else
+          recordsByKey.set(value, existing ? new Set([existing, record]) : record)
       },
       delete(record, value) {
-        const records = recordsByKey.get(value)
-        records?.delete(record)
-        if (!records?.size)
+        const existing = recordsByKey.get(value)
+        if (existing instanceof Set)
+          existing.delete(record)
+        if (existing === record || (existing instanceof Set && !existing.size))
           recordsByKey.delete(value)
       },
       clear: () => recordsByKey.clear(),
     })
-    return value => [...recordsByKey.get(value) ?? []]
+    return (value) => {
+      const existing = recordsByKey.get(value)
+      return existing instanceof Set ? [...existing] : existing ? [existing] : []
+    }
   }
 
   /**
