@@ -129,6 +129,36 @@ interface Index<T> {
   clear(): void
 }
 
+class RecordsByKey<T> {
+  /** A single record stands here without a `Set`, which would take more memory than most records. */
+  private readonly found = new Map<unknown, T | Set<T>>()
+
+  get(key: unknown): T[] {
+    const found = this.found.get(key)
+    return found instanceof Set ? [...found] : found ? [found] : []
+  }
+
+  add(key: unknown, record: T): void {
+    const found = this.found.get(key)
+    if (found instanceof Set)
+      found.add(record)
+    else
+      this.found.set(key, found ? new Set([found, record]) : record)
+  }
+
+  delete(key: unknown, record: T): void {
+    const found = this.found.get(key)
+    if (found instanceof Set)
+      found.delete(record)
+    if (found === record || (found instanceof Set && !found.size))
+      this.found.delete(key)
+  }
+
+  clear(): void {
+    this.found.clear()
+  }
+}
+
 /** Returns the position of the first record with an id above `id` in a list sorted by id, or the list's length. */
 export function indexOfFirstIdAbove(list: readonly Readonly<Stored>[], id: number): number {
   let [low, high] = [0, list.length]
@@ -191,31 +221,26 @@ export class Collection<T extends Stored> {
 
   /** Creates a look-up by key that stays fast with many records: `const notesOf = notes.index(note => note.owner)` */
   index<Key>(key: (record: Readonly<T>) => Key): (key: Key) => Readonly<T>[] {
-    // A single record stands there without a `Set`, which would take more memory than most records.
-    const recordsByKey = new Map<unknown, T | Set<T>>()
+    const recordsByKey = new RecordsByKey<T>()
     this.indexes.push({
       key,
-      add(record) {
-        const value = key(record)
-        const existing = recordsByKey.get(value)
-        if (existing instanceof Set)
-          existing.add(record)
-        else
-          recordsByKey.set(value, existing ? new Set([existing, record]) : record)
-      },
-      delete(record, value) {
-        const existing = recordsByKey.get(value)
-        if (existing instanceof Set)
-          existing.delete(record)
-        if (existing === record || (existing instanceof Set && !existing.size))
-          recordsByKey.delete(value)
-      },
+      add: record => recordsByKey.add(key(record), record),
+      delete: (record, value) => recordsByKey.delete(value, record),
       clear: () => recordsByKey.clear(),
     })
-    return (value) => {
-      const existing = recordsByKey.get(value)
-      return existing instanceof Set ? [...existing] : existing ? [existing] : []
-    }
+    return value => recordsByKey.get(value)
+  }
+
+  /** Like `index`, for records with several keys, each once */
+  indexByEach<Key>(keys: (record: Readonly<T>) => Key[]): (key: Key) => Readonly<T>[] {
+    const recordsByKey = new RecordsByKey<T>()
+    this.indexes.push({
+      key: keys,
+      add: record => keys(record).forEach(key => recordsByKey.add(key, record)),
+      delete: (record, values) => (values as Key[]).forEach(key => recordsByKey.delete(key, record)),
+      clear: () => recordsByKey.clear(),
+    })
+    return value => recordsByKey.get(value)
   }
 
   /**
