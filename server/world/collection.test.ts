@@ -1,4 +1,4 @@
-import { appendFileSync, mkdtempSync, readFileSync, statSync, writeFileSync } from 'node:fs'
+import { appendFileSync, mkdtempSync, readFileSync, renameSync, statSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterEach, expect, it, vi } from 'vitest'
@@ -64,6 +64,16 @@ it('finds records by each of their keys, whatever was changed', () => {
   expect(counts()).toEqual([0, 1, 2])
   notes.remove(second.id)
   expect(counts()).toEqual([0, 0, 1])
+})
+
+it('writes nothing more once another server has replaced the journal', () => {
+  const folder = mkdtempSync(join(tmpdir(), 'world-'))
+  persistWorldAndChanges(folder)
+  const file = join(folder, 'journal.jsonl')
+  writeFileSync(`${file}.new`, '')
+  renameSync(`${file}.new`, file)
+  notes.add({ owner: 1, text: 'a' })
+  expect(closeJournal).toThrow('another server')
 })
 
 it('loads the new world after a restart when the old one was cleared', async () => {

@@ -91,7 +91,11 @@ function flush(): void {
   pendingLines = []
   if (!lines.length || journal === undefined)
     return
-  const { size } = fstatSync(journal)
+  const { size, nlink } = fstatSync(journal)
+  // Another server that was started with the same folder has replaced the journal, or somebody has deleted it. Whatever
+  // this server still wrote would be lost, so it stops before answering the request.
+  if (!nlink)
+    throw new Error(`The journal in ${worldFolder} was deleted, or replaced by another server`)
   const writer = new BatchWriter(journal)
   try {
     lines.forEach(writer.add)
