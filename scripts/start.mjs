@@ -43,6 +43,8 @@ function restartServer() {
 
 /** Leaves out tests and the temporary files of editors. Names without an ending are those of new folders. */
 const CODE_NAME = /^[\w-]+(?:\.(?:ts|json))?$/
+/** Read only once, because another branch may not have this file. */
+const codeFolders = JSON.parse(readFileSync('server/codeFolders.json', 'utf8'))
 /** An editor or version control may write many files at once. */
 const RESTART_DELAY_MS = 200
 
@@ -55,7 +57,7 @@ let restartTimer
  */
 function watchServerCode() {
   watchers.forEach(watcher => watcher.close())
-  const folders = JSON.parse(readFileSync('server/codeFolders.json', 'utf8')).flatMap(folder =>
+  const folders = codeFolders.flatMap(folder =>
     [folder, ...readdirSync(folder, { recursive: true, withFileTypes: true }).filter(entry => entry.isDirectory()).map(({ parentPath, name }) => join(parentPath, name))])
   watchers = folders.map(folder => watch(folder, (_, name) => {
     if (!CODE_NAME.test(name))

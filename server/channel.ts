@@ -42,8 +42,11 @@ export interface Channel {
  */
 const isTransient = (packet: Packet) => packetDefinitionOf(packet)?.confirmedBy === 'nobody'
 
+/** Adds an id if there is none. It comes first, so that the packet takes less memory while it is stored. */
+const withId = ({ id = nextId(), ...fields }: Packet): Packet => ({ id, ...fields })
+
 function deliverToUser(userId: number, packet: Packet, from?: Readonly<Session>): void {
-  const packetWithId = { ...packet, id: packet.id ?? nextId() }
+  const packetWithId = withId(packet)
   if (!isTransient(packet))
     storePacketForUser(userId, packetWithId, from)
   sessionsOf(userId).filter(({ cid }) => cid !== from?.cid).forEach(session => sendToSession(session, packetWithId))
@@ -59,7 +62,7 @@ function* sendToMembers(members: Readonly<Member>[], packet: Packet, from?: Read
 }
 
 function deliverToMembers(packet: Packet, from?: Readonly<Session>): void {
-  const packetWithId = { ...packet, id: packet.id ?? nextId() }
+  const packetWithId = withId(packet)
   const groupId = Number(packet.sender)
   storePacketForGroup(groupId, packetWithId, from)
   sendInTimeSlices(groupId, sendToMembers(membersOf(groupId), packetWithId, from))

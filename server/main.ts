@@ -32,6 +32,8 @@ async function start() {
 }
 
 start().catch((error) => {
-  console.error(error.code === 'EADDRINUSE' ? `端口 ${port} 已被占用，请换一个：PORT=${port + 1} npm start` : error)
+  // With `WORLD`, a server on another port would take the data away from the one that may be running already.
+  const advice = WORLD ? '，可能服务器已经在运行' : `，请换一个：PORT=${port + 1} npm start`
+  console.error(error.code === 'EADDRINUSE' ? `端口 ${port} 已被占用${advice}` : error)
   process.exit(1)
 })

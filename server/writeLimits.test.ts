@@ -23,8 +23,16 @@ it('limits how much one user can store, without limiting others', async () => {
   }
   expect((await greedy.post('/message/receive/1?action=0')).code).toBe(200)
   expect(await write(other)).not.toMatch('频繁')
-  await other.post('/dev/clock', { ms: 3600_000 })
+  const waitAnHour = () => other.post('/dev/clock', { ms: 3600_000 })
+  await waitAnHour()
   expect(await write()).not.toMatch('频繁')
+  // Whoever reaches the limit every hour soon reaches that of the day.
+  for (let hours = 0; hours < 4; hours++) {
+    while (!await isRefused())
+      expect(times++).toBeLessThan(400)
+    await waitAnHour()
+  }
+  expect(await isRefused()).toBe(true)
 })
 
 it('charges users for what their requests store for others, however it is sent', async () => {

@@ -6,12 +6,16 @@ const MB = 1024 * 1024
 const HOUR_MS = 3600_000
 
 /**
- * A user whose requests have sent and stored this much within an hour may only read: all data is held in memory. Above
- * the second limit even that is refused, because some GET requests store something, too.
+ * A user whose requests have sent and stored this much within an hour or a day may only read: all data is held in
+ * memory. An evening of busy chats takes 7 MB an hour. At twice these limits even reading is refused, because some GET
+ * requests store something, too.
  */
-const MAX_BYTES = 30 * MB
-const MAX_BYTES_FOR_READING = 2 * MAX_BYTES
-const usedBytes = createUsageCounter(HOUR_MS)
+const BYTE_LIMITS = [
+  { maxBytes: 30 * MB, usedBytes: createUsageCounter(HOUR_MS) },
+  { maxBytes: 100 * MB, usedBytes: createUsageCounter(24 * HOUR_MS) },
+]
+const addUsedBytes = (uid: number, bytes: number): void => BYTE_LIMITS.forEach(({ usedBytes }) => usedBytes.add(uid, bytes))
+
 /** What a request that writes counts at least */
 const MIN_REQUEST_SIZE = 1024
 /** Throws when a user uploads too many bytes as files in a day, so that nobody can fill the disk. */
@@ -33,7 +37,8 @@ const isFree = (request: FastifyRequest) => !!request.routeOptions.url?.startsWi
  * half moved.
  */
 export function ensureBelowByteLimit(request: FastifyRequest, uid: number): void {
-  if (!isFree(request) && usedBytes.get(uid) >= (request.method === 'GET' ? MAX_BYTES_FOR_READING : MAX_BYTES))
+  const factor = request.method === 'GET' ? 2 : 1
+  if (!isFree(request) && BYTE_LIMITS.some(({ maxBytes, usedBytes }) => usedBytes.get(uid) >= maxBytes * factor))
     throw createTooFrequentRefusal()
 }
 
@@ -48,6 +53,6 @@ export function chargeForRequest(request: FastifyRequest, uid: number): (length:
   if (isUpload(request))
     limitUploads(uid, bodySizeOf(request))
   if (request.method !== 'GET')
-    usedBytes.add(uid, isUpload(request) ? MIN_REQUEST_SIZE : Math.max(MIN_REQUEST_SIZE, bodySizeOf(request)))
-  return length => usedBytes.add(uid, length)
+    addUsedBytes(uid, isUpload(request) ? MIN_REQUEST_SIZE : Math.max(MIN_REQUEST_SIZE, bodySizeOf(request)))
+  return length => addUsedBytes(uid, length)
 }

@@ -72,7 +72,7 @@ it('shows each moment only to the friends whom its author has chosen, and never 
 it('stores only the expected fields of pictures, so that nobody can break friends\' timelines', async () => {
   const { anna, bo } = await threeFriends()
   const post = (type: number, content: unknown) => anna.phone.post('/moment', { type, text: '看', visibleType: 0, metadata: 'null', content: JSON.stringify(content) })
-  for (const [type, content] of [[4, [null]], [4, [{ bucket: 'album' }]], [0, [{ bucket: 'album', image: 'a.png' }]], [2, {}], [7, { bucket: 'album', image: 'a.png' }]] as const)
+  for (const [type, content] of [[4, [null]], [4, [{ bucket: 'album' }]], [0, [{ bucket: 'album', image: 'a.png' }]], [2, {}], [7, { bucket: 'album', image: 'a.png' }], [0, { bucket: 'album', image: '长'.repeat(1000) }]] as const)
     expect((await post(type, content)).code, JSON.stringify(content)).not.toBe(200)
   expect((await post(0, { bucket: 'album', image: 'a.png', tw: '480', more: 'x'.repeat(10_000) })).code).toBe(200)
   const [{ content }] = await timeline(bo)

@@ -26,6 +26,9 @@ interface Medium {
 const PICTURE = { bucket: 'text', image: 'text', thumb: 'text', ow: 'number', oh: 'number', tw: 'number', th: 'number' } as const
 const VIDEO = { bucket: 'text', video: 'text', image: 'text', size: 'number', duration: 'number', mode: 'number', width: 'number', height: 'number' } as const
 
+/** The names that the server gives to files are shorter. Everybody who sees a moment in the timeline loads them all. */
+const MAX_FILE_NAME_LENGTH = 100
+
 /**
  * Returns the pictures or the video of a new moment as JSON, with the expected fields only; undefined if they don't
  * match `type`.
@@ -35,7 +38,7 @@ function readMedia(type: number, content: string): string | undefined {
   if (!parsedContent || Array.isArray(parsedContent) !== (type === MOMENT_TYPE.pictures))
     return undefined
   const media = [parsedContent].flat().map(medium => pickFieldsFromJson(medium, type === MOMENT_TYPE.video ? VIDEO : PICTURE))
-  if (!media.length || !media.every(medium => medium?.bucket && medium.image))
+  if (!media.length || !media.every(medium => medium?.bucket && medium.image && Object.values(medium).every(value => String(value).length <= MAX_FILE_NAME_LENGTH)))
     return undefined
   return JSON.stringify(Array.isArray(parsedContent) ? media : media[0])
 }

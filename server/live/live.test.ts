@@ -141,6 +141,9 @@ it('names the real author, sends messages in the same order to everybody, and re
   expect((await ding.write(anna.id, ROOM_MESSAGE_TYPE.direction, '0')).code).toBe(500)
   expect((await ding.write(anna.id, ROOM_MESSAGE_TYPE.danmaku, '飞')).message).toContain('弹幕')
   expect((await ding.write(bo.id, ROOM_MESSAGE_TYPE.chat, '隔壁')).code).toBe(500)
+  const flood = await Promise.all(Array.from({ length: 200 }, () => en.write(anna.id, ROOM_MESSAGE_TYPE.chat, '刷屏')))
+  expect(flood.map(({ message }) => message)).toContain('操作过于频繁，请稍后再试')
+  expect((await ding.write(anna.id, ROOM_MESSAGE_TYPE.chat, '别刷了')).code).toBe(200)
 })
 
 it('lets a manager disable the chat of viewers, but not of the anchor', async () => {

@@ -7,12 +7,16 @@ import { SCREEN_DIRECTION } from '@/wire/live'
 import { BANNED_FROM_CHAT, CHAT_BAN_S, DANMAKU_INTERVAL_MS, liveGroupMessage, MAX_DANMAKU_LENGTH, MAX_ROOM_MESSAGE_LENGTH, ROOM_MESSAGE_TYPE } from '@/wire/roomEngine'
 import { now } from '../clock'
 import { nextUniqueTime } from '../messaging/ids'
+import { createRateLimiter } from '../rateLimiter'
 import { Refusal } from '../refusal'
 import { linkedPartnerOf, membershipDaysLeft } from '../world/partners'
 import { nameOf, users } from '../world/people'
 import { isRoomManager, isRoomStaff, isSuperUser } from './access'
 import { sendEventToRoomSockets } from './connections'
 import { ensureCanModerateRoom, ensureCanModerateUser, updateSeatMicrophone } from './seats'
+
+/** More than anybody types in a minute. Otherwise one viewer could make a room's chat unreadable for all others. */
+const limitChat = createRateLimiter(100, 60_000)
 
 /** Accepts the next danmaku slightly early, in case the phone's clock runs faster than the server's. */
 const CLOCK_TOLERANCE_MS = 500
@@ -76,6 +80,7 @@ function applyMessage(room: LiveRoomState, person: Participant, message: LiveGro
   switch (type) {
     case ROOM_MESSAGE_TYPE.chat:
       ensureMayChat(room, uid)
+      limitChat(uid)
       return { content: content.slice(0, MAX_ROOM_MESSAGE_LENGTH) }
     case ROOM_MESSAGE_TYPE.danmaku:
       ensureMayChat(room, uid)

@@ -1,4 +1,4 @@
-import { appendFileSync, mkdtempSync, readFileSync, statSync, writeFileSync } from 'node:fs'
+import { appendFileSync, mkdtempSync, readFileSync, renameSync, statSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterEach, expect, it, vi } from 'vitest'
@@ -14,6 +14,7 @@ interface Note { id: number, owner: number, text: string }
 const notes = defineCollection<Note>('notes')
 const letters = defineCollection<{ id: number, owner: number, text: string, packet: { content: unknown } }>('letters')
 const notesOf = notes.index(note => note.owner)
+const notesWithLetter = notes.indexByEach(({ text }) => [...text])
 
 afterEach(closeJournal)
 
@@ -52,6 +53,27 @@ it('keeps the order of lists over a restart, whatever was changed', async () => 
   clearWorld()
   loadWorldIfSaved(folder)
   expect(texts()).toEqual(['Ab', 'Ab'])
+})
+
+it('finds records by each of their keys, whatever was changed', () => {
+  clearWorld()
+  const counts = () => ['a', 'b', 'c'].map(letter => notesWithLetter(letter).length)
+  const [first, second] = ['ab', 'bc'].map(text => notes.add({ owner: 1, text }))
+  expect(counts()).toEqual([1, 2, 1])
+  notes.change(first.id, { text: 'c' })
+  expect(counts()).toEqual([0, 1, 2])
+  notes.remove(second.id)
+  expect(counts()).toEqual([0, 0, 1])
+})
+
+it('writes nothing more once another server has replaced the journal', () => {
+  const folder = mkdtempSync(join(tmpdir(), 'world-'))
+  persistWorldAndChanges(folder)
+  const file = join(folder, 'journal.jsonl')
+  writeFileSync(`${file}.new`, '')
+  renameSync(`${file}.new`, file)
+  notes.add({ owner: 1, text: 'a' })
+  expect(closeJournal).toThrow('another server')
 })
 
 it('loads the new world after a restart when the old one was cleared', async () => {

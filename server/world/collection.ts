@@ -91,7 +91,11 @@ function flush(): void {
   pendingLines = []
   if (!lines.length || journal === undefined)
     return
-  const { size } = fstatSync(journal)
+  const { size, nlink } = fstatSync(journal)
+  // Another server that was started with the same folder has replaced the journal, or somebody has deleted it. Whatever
+  // this server still wrote would be lost, so it stops before answering the request.
+  if (!nlink)
+    throw new Error(`The journal in ${worldFolder} was deleted, or replaced by another server`)
   const writer = new BatchWriter(journal)
   try {
     lines.forEach(writer.add)
@@ -129,6 +133,36 @@ interface Index<T> {
   clear(): void
 }
 
+class RecordsByKey<T> {
+  /** A single record stands here without a `Set`, which would take more memory than most records. */
+  private readonly found = new Map<unknown, T | Set<T>>()
+
+  get(key: unknown): T[] {
+    const found = this.found.get(key)
+    return found instanceof Set ? [...found] : found ? [found] : []
+  }
+
+  add(key: unknown, record: T): void {
+    const found = this.found.get(key)
+    if (found instanceof Set)
+      found.add(record)
+    else
+      this.found.set(key, found ? new Set([found, record]) : record)
+  }
+
+  delete(key: unknown, record: T): void {
+    const found = this.found.get(key)
+    if (found instanceof Set)
+      found.delete(record)
+    if (found === record || (found instanceof Set && !found.size))
+      this.found.delete(key)
+  }
+
+  clear(): void {
+    this.found.clear()
+  }
+}
+
 /** Returns the position of the first record with an id above `id` in a list sorted by id, or the list's length. */
 export function indexOfFirstIdAbove(list: readonly Readonly<Stored>[], id: number): number {
   let [low, high] = [0, list.length]
@@ -162,8 +196,9 @@ export class Collection<T extends Stored> {
     return this.records.get(id)
   }
 
-  add(record: New<T>): Readonly<T> {
-    const added = { ...record, id: record.id ?? this.lastId + 1 } as T
+  add({ id = this.lastId + 1, ...fields }: New<T>): Readonly<T> {
+    // Starts with the id: appended to the other fields, it would double the memory that a small record takes.
+    const added = { id, ...fields } as unknown as T
     this.insert(added)
     logChange(this.name, added)
     return added
@@ -190,22 +225,26 @@ export class Collection<T extends Stored> {
 
   /** Creates a look-up by key that stays fast with many records: `const notesOf = notes.index(note => note.owner)` */
   index<Key>(key: (record: Readonly<T>) => Key): (key: Key) => Readonly<T>[] {
-    const recordsByKey = new Map<unknown, Set<T>>()
+    const recordsByKey = new RecordsByKey<T>()
     this.indexes.push({
       key,
-      add(record) {
-        const value = key(record)
-        recordsByKey.set(value, (recordsByKey.get(value) ?? new Set()).add(record))
-      },
-      delete(record, value) {
-        const records = recordsByKey.get(value)
-        records?.delete(record)
-        if (!records?.size)
-          recordsByKey.delete(value)
-      },
+      add: record => recordsByKey.add(key(record), record),
+      delete: (record, value) => recordsByKey.delete(value, record),
       clear: () => recordsByKey.clear(),
     })
-    return value => [...recordsByKey.get(value) ?? []]
+    return value => recordsByKey.get(value)
+  }
+
+  /** Like `index`, for records with several keys, each once */
+  indexByEach<Key>(keys: (record: Readonly<T>) => Key[]): (key: Key) => Readonly<T>[] {
+    const recordsByKey = new RecordsByKey<T>()
+    this.indexes.push({
+      key: keys,
+      add: record => keys(record).forEach(key => recordsByKey.add(key, record)),
+      delete: (record, values) => (values as Key[]).forEach(key => recordsByKey.delete(key, record)),
+      clear: () => recordsByKey.clear(),
+    })
+    return value => recordsByKey.get(value)
   }
 
   /**

@@ -49,14 +49,12 @@ export const findMailbox = (uid: number, cid: string) => mailboxesOf(uid).find(m
 
 export const unconfirmedPackets = defineCollection<UnconfirmedPacket>('waitingPackets')
 export const packetsInMailbox = unconfirmedPackets.index(({ mailbox }) => mailbox)
-const packetsByMailboxAndId = unconfirmedPackets.index(({ mailbox, packet }) => `${mailbox} ${packet.action} ${packet.id}`)
-
-export function removePacketFromMailbox(mailbox: number, action: string, packetId: number): void {
-  packetsByMailboxAndId(`${mailbox} ${action} ${packetId}`).forEach(({ id }) => unconfirmedPackets.remove(id))
-}
-
 /** All stored copies of a packet, whatever mailbox or group they are in */
 export const copiesOfPacket = unconfirmedPackets.index(({ packet }) => packet.id)
+
+export function removePacketFromMailbox(mailbox: number, action: string, packetId: number): void {
+  copiesOfPacket(packetId).filter(one => one.mailbox === mailbox && one.packet.action === action).forEach(({ id }) => unconfirmedPackets.remove(id))
+}
 export const groupPackets = unconfirmedPackets.sortedIndex(({ groupId }) => groupId)
 
 export const groupPositions = defineCollection<GroupPosition>('groupPositions')
