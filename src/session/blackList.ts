@@ -1,9 +1,8 @@
 import type { Id } from '@/common/ids'
 import type { UserRecord } from '@/wire/account'
 import { shallowRef } from 'vue'
-import { addBlackList, getBlackList as askServer, deleteBlackList } from '@/api/friend'
+import { getBlackList as askServer } from '@/api/friend'
 import { sameId } from '@/common/ids'
-import { deleteMomentsAfterBlocking } from '@/data/moments'
 import { getItemOwnedBy, setItemWithOwner } from '@/store/cache'
 import { useUser } from '@/store/user'
 
@@ -49,12 +48,8 @@ export function isBlockedByMe(id: Id): boolean {
   return !!user && blockedUsersOf(user.id).some(blockedId => sameId(blockedId, id))
 }
 
-/** Blocks or unblocks a user on the server. Blocking also deletes that user's moments from this device. */
-export async function blockOrUnblockUser(id: Id, blocked: boolean): Promise<void> {
-  const me = useUser().user!.id
-  await (blocked ? addBlackList(id) : deleteBlackList(id))
+/** Updates the saved list after the user `me` has blocked or unblocked somebody on the server. */
+export function saveIsBlocked(me: number, id: Id, blocked: boolean): void {
   const others = blockedUsersOf(me).filter(blockedId => !sameId(blockedId, id))
   saveList('blacklist', me, blocked ? [...others, Number(id)] : others)
-  if (blocked)
-    await deleteMomentsAfterBlocking(id)
 }

@@ -2,8 +2,9 @@ import { expect, it, vi } from 'vitest'
 import { computed } from 'vue'
 import { getBlackList as askServer } from '@/api/friend'
 import { signInForTest } from '@/data/testAccount'
+import { getBlackList, isBlockedByMe } from '@/session/blackList'
 import { getItemOwnedBy } from '@/store/cache'
-import { blockOrUnblockUser, getBlackList, isBlockedByMe } from './blackList'
+import { blockOrUnblockUser } from './blockOrUnblockUser'
 
 vi.mock('@/api/friend')
 
