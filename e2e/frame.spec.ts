@@ -254,3 +254,25 @@ test('refused requests, an expired sign-in and a lost connection each display th
   await expect(page.getByText('简单 · 好用 · 随时聊')).toBeVisible()
   await expect(hint).toBeHidden()
 })
+
+test('scripts that were missing before a call cause no question during it', async ({ browser, request }) => {
+  const [me, anna] = await createFriends(request, '林夏', '安娜')
+  const [page, hers] = await Promise.all([openApp(browser, me), openApp(browser, anna, `/#/pages/member/user_info?uid=${me.user.id}`)])
+  let isCut = true
+  await page.route(/assets\/index-/, route => isCut ? route.abort('connectionreset') : route.continue())
+  await page.evaluate(() => {
+    const { src } = document.querySelector<HTMLScriptElement>('script[type=module]')!
+    dispatchEvent(Object.assign(new Event('vite:preloadError'), { payload: new Error(`Failed to fetch dynamically imported module: ${src}`) }))
+  })
+  await button(hers, '语音通话').click()
+  await page.getByRole('alertdialog', { name: /来电/ }).getByRole('button', { name: '接听' }).click()
+  await expect(topPage(page).getByRole('timer')).toHaveText(/[1-9]/)
+  const scripts = page.waitForResponse(/assets\/index-/)
+  isCut = false
+  await scripts
+  await page.waitForTimeout(1000)
+  await expect(page.getByRole('alertdialog')).toHaveCount(0)
+  const reloaded = page.waitForEvent('load')
+  await button(page, '挂断').click()
+  await reloaded
+})

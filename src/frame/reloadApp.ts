@@ -111,6 +111,12 @@ const waitUntilBack = () => new Promise<void>((resolve) => {
   })
 })
 
+/** Waits until no call, meeting, live broadcast or live seat uses the device. */
+async function waitUntilNotInCall(): Promise<void> {
+  while (useUser().onLine)
+    await new Promise(resolve => watch(() => useUser().onLine, resolve, { once: true }))
+}
+
 /**
  * Reloads the app when scripts that couldn't be loaded are available: without asking right after the start, later only
  * if the user agrees.
@@ -118,6 +124,7 @@ const waitUntilBack = () => new Promise<void>((resolve) => {
 export function reloadWhenScriptsMissing(): void {
   onMissingScript(async (availability, isByTap) => {
     available = availability
+    const isTapInCall = isByTap && !!useUser().onLine
     if (isByTap && !isStarting)
       hint_text('网络连接失败，请稍后重试')
     const hasNewVersion = await availability
@@ -128,6 +135,9 @@ export function reloadWhenScriptsMissing(): void {
       if (!isStarting)
         return
     }
+    // Doesn't interrupt a call with a question about something that the user hasn't tapped during that call.
+    if (!isTapInCall)
+      await waitUntilNotInCall()
     const isRepeated = Date.now() - (getItem('reloadedAt') ?? 0) < MIN_INTERVAL_MS
     if (isStarting && !hasPageFailedToOpen() && !isRepeated && await waitUntilSafeToReload())
       reload()
