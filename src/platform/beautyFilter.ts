@@ -58,17 +58,22 @@ function createPainter(getSettings: () => BeautySettings) {
 /** Paints each frame of the camera, also while the app is in the background, where browsers slow down timers. */
 function processFrames(track: MediaStreamTrack, paint: (source: Source, width: number, height: number) => void): () => unknown {
   const reader = new MediaStreamTrackProcessor({ track }).readable.getReader()
+  let isStopped = false
   const next = async () => {
     for (;;) {
       const { done, value: frame } = await reader.read()
       if (done)
         return
-      paint(frame, frame.displayWidth, frame.displayHeight)
+      if (!isStopped)
+        paint(frame, frame.displayWidth, frame.displayHeight)
       frame.close()
+      // Not at once: a frame that still waits would never be closed, and cameras stall when too many are open.
+      if (isStopped)
+        return reader.cancel()
     }
   }
   next().catch(error => console.debug('frames', error))
-  return () => reader.cancel().catch(error => console.debug('frames', error))
+  return () => isStopped = true
 }
 
 function processByTimer(track: MediaStreamTrack, paint: (source: Source, width: number, height: number) => void): () => void {
