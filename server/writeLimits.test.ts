@@ -26,7 +26,7 @@ it('limits how much one user can store, without limiting others', async () => {
   const waitAnHour = () => other.post('/dev/clock', { ms: 3600_000 })
   await waitAnHour()
   expect(await write()).not.toMatch('频繁')
-  // Whoever reaches the limit every hour soon reaches that of the day.
+  // A user at the hourly limit reaches the daily one within a few hours.
   for (let hours = 0; hours < 4; hours++) {
     while (!await isRefused())
       expect(times++).toBeLessThan(400)

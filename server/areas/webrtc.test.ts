@@ -49,7 +49,7 @@ it('forwards the signals of a call only between its two participants', async () 
   await anna.post('/webrtc/transmit/offer', { uid: bo.id, content: 'offer' })
   expect(await stranger.post('/webrtc/transmit/ice', { uid: bo.id, content: 'ice' })).toMatchObject(over)
   expect(await stranger.post('/webrtc/hangup', { targetId: bo.id })).toMatchObject(over)
-  // She hangs up late, when he is already calling back.
+  // The request that ends the first call arrives when the second one is ringing already.
   await bo.post('/webrtc/voice', { targetId: anna.id })
   await anna.post('/webrtc/hangup', { targetId: bo.id })
   expect(await anna.post('/webrtc/accept', { targetId: bo.id })).toMatchObject(agreed)
