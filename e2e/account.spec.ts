@@ -1,16 +1,13 @@
 import type { Page } from '@playwright/test'
 import type { Person } from './people'
-import { button, createPerson, devRequest, expectHint, expectPage, fieldByPlaceholder, openApp, openPage, receivedRequests, requestAs, simulatePhoneEvent, topPage } from './people'
+import { button, createPerson, devRequest, expectHint, expectPage, fieldByPlaceholder, openApp, openPage, receivedRequests, requestAs, simulatePhoneEvent, submitSignInForm, topPage } from './people'
 import { expect, test } from './test'
 
 const PASSWORD = 'abcd1234'
 
 async function enterPassword(page: Page, telephone: string, password: string) {
   await page.goto('/#/pages/auth/index')
-  await fieldByPlaceholder(page, '请输入用户名/手机号').fill(telephone.slice(3))
-  await fieldByPlaceholder(page, '请输入登录密码').fill(password)
-  await topPage(page).getByRole('checkbox').check()
-  await button(page, '登录').click()
+  await submitSignInForm(page, telephone, password)
 }
 
 test('a new password replaces the old one and signs out the other devices', async ({ browser, page: elsewhere, request }) => {

@@ -1,6 +1,6 @@
 import type { APIRequestContext } from '@playwright/test'
 import { cashierButton, PAY_PASSWORD, paymentMethod, typeDigits } from './payments'
-import { button, createPerson, devRequest, expectHint, expectPage, fieldByPlaceholder, openApp, openPage, requestAs, tabButton, tapAndPause, topPage } from './people'
+import { button, createPerson, devRequest, expectHint, expectPage, fieldByPlaceholder, openApp, openPage, requestAs, submitSignInForm, tabButton, tapAndPause, topPage } from './people'
 import { solvePuzzleAndGetCode } from './puzzle'
 import { expect, test } from './test'
 
@@ -183,10 +183,7 @@ test('signing out during a payment closes the payment page, and a later payment 
   await page.getByRole('alertdialog', { name: '登录提示' }).getByRole('button').click()
   await expect(till).toBeHidden()
   await button(page, '登录').click()
-  await fieldByPlaceholder(page, '请输入用户名/手机号').fill(me.user.telephone.replace('+86', ''))
-  await fieldByPlaceholder(page, '请输入登录密码').fill('abcd1234')
-  await topPage(page).getByRole('checkbox').check()
-  await button(page, '登录').click()
+  await submitSignInForm(page, me.user.telephone)
   await expectPage(page, 'pages/index/index')
   await devRequest(request, 'charge', { order, way: 'pay' })
   await expectHint(page, '支付成功')

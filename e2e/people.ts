@@ -86,6 +86,15 @@ export async function requestAs(request: APIRequestContext, { token }: Pick<Pers
 export const topPage = (page: Page) => page.locator('[data-page]:not([inert])')
 export const button = (page: Page, name: string) => topPage(page).getByRole('button', { name, exact: true })
 export const fieldByPlaceholder = (page: Page, placeholder: string) => topPage(page).getByPlaceholder(placeholder)
+
+/** Fills in the sign-in form, which must be open, and sends it. New people have the default password. */
+export async function submitSignInForm(page: Page, account: string, password = 'abcd1234'): Promise<void> {
+  await fieldByPlaceholder(page, '请输入用户名/手机号').fill(account.replace('+86', ''))
+  await fieldByPlaceholder(page, '请输入登录密码').fill(password)
+  await topPage(page).getByRole('checkbox').check()
+  await button(page, '登录').click()
+}
+
 export const tabButton = (page: Page, name: string) => page.getByRole('navigation', { name: '主导航' }).getByRole('button', { name })
 
 /** Waits until the page with this route is on top. */

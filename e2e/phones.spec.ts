@@ -5,7 +5,7 @@ import type { PhoneSystem } from './phone/pluginHeaders'
 import { Buffer } from 'node:buffer'
 import { mkdirSync } from 'node:fs'
 import { chatAddress, chatWindow } from './chats'
-import { button, createFriends, expectPage, fieldByPlaceholder, openApp, openPage, requestAs, tapAndPause, topPage, waitForAnimations } from './people'
+import { button, createFriends, expectPage, openApp, openPage, requestAs, submitSignInForm, tapAndPause, topPage, waitForAnimations } from './people'
 import { createPhone } from './phone/phone'
 import { test as browserTest, expect } from './test'
 
@@ -41,10 +41,7 @@ for (const system of ['android', 'ios'] as const) {
       const hers = await openApp(browser, anna, chatAddress(me))
       const page = await phone.startApp()
       await button(page, '登录').click()
-      await fieldByPlaceholder(page, '请输入用户名/手机号').fill(me.user.telephone.replace('+86', ''))
-      await fieldByPlaceholder(page, '请输入登录密码').fill('abcd1234')
-      await topPage(page).getByRole('checkbox').check()
-      await button(page, '登录').click()
+      await submitSignInForm(page, me.user.telephone)
       await expectPage(page, 'pages/index/index')
 
       await openPage(page, chatAddress(anna).slice(2))

@@ -1,6 +1,6 @@
 import type { Browser, Page } from '@playwright/test'
 import { trackDevices } from './devices'
-import { button, createFriends, createPerson, devRequest, expectHint, expectPage, fieldByPlaceholder, openApp, openPage, receivedRequests, simulatePhoneEvent, tapAndPause, topPage, waitForAnimations } from './people'
+import { button, createFriends, createPerson, devRequest, expectHint, expectPage, fieldByPlaceholder, openApp, openPage, receivedRequests, simulatePhoneEvent, submitSignInForm, tapAndPause, topPage, waitForAnimations } from './people'
 import { solvePuzzleAndGetCode } from './puzzle'
 import { expect, test } from './test'
 
@@ -11,10 +11,7 @@ const expectChatTab = (page: Page) => expectPage(page, 'pages/index/index')
 async function signIn(page: Page, account: string, password: string) {
   if (!page.url().includes('/pages/auth/index'))
     await page.goto('/#/pages/auth/index')
-  await fieldByPlaceholder(page, '请输入用户名/手机号').fill(account)
-  await fieldByPlaceholder(page, '请输入登录密码').fill(password)
-  await topPage(page).getByRole('checkbox').check()
-  await button(page, '登录').click()
+  await submitSignInForm(page, account, password)
 }
 
 /** Types digits on the app's own keypad. */
